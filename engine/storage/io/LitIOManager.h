@@ -282,6 +282,10 @@ private:
     /// The document's XML with its files beside it, unless a project has places for them.
     bool SaveDocument(const QString& path, bool withGeometry, const LitProjectFiles& places = {});
     bool SaveProject(const QString& path, bool withGeometry);
+    /// People rename folders while a loose document in them is open. When they save it where it
+    /// lies now, it goes on with the files that went along. False when nothing of the kind has
+    /// happened.
+    bool FollowFolder(const QString& target);
     /// Into which files the document goes as a project.
     LitProjectFiles ChooseProjectFiles(const QString& path) const;
 

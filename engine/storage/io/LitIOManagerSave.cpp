@@ -622,10 +622,66 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     return true;
 }
 
+bool CLitIOManager::FollowFolder(const QString& target) {
+    const QString document = GetDocumentPath(), &product = m_projectFiles.m_product;
+    const QString former = CLitIO::GetFolder(document), folder = CLitIO::GetFolder(target);
+    const auto follow = [&](QString& path) {
+        const CLitURI address(path);
+        if (address.GetKind() == LIT_URI_URL || address.IsRelative() || IsExistingFile(path))
+            return false;
+        const QString place = QDir::cleanPath(folder + u'/' + QDir(former).relativeFilePath(path));
+        const bool isThere = IsExistingFile(place);
+        if (isThere) path = place;
+        return isThere;
+    };
+    QString moved = product.isEmpty() ? document : product;
+    if (document.isEmpty() || CLitIO::FolderExists(former) || !follow(moved)) return false;
+    // Another document may lie there.
+    QFile file(moved);
+    if (!file.open(QFile::ReadOnly) ||
+        LitReadSaves(file.read(LIT_START_OF_DOCUMENT)).m_ident != m_fileIdent)
+        return false;
+
+    std::vector<QString> references;
+    m_pVornic->GetSceneManager()->CollectFileReferences(references);
+    for (const QString& reference : references)
+        if (QString place = reference; !HasResource(reference) && follow(place))
+            m_resources[reference] = place;
+    for (std::map<QString, QString>* const files : {&m_resources, &m_missingFiles})
+        for (auto& [reference, path] : *files)
+            follow(path);
+    std::vector<CLitAssyNode*> nodes;
+    m_pVornic->GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes) {
+        CLitActor* const actor = node->AsActor();
+        if (QString source = actor ? actor->GetSourceFile() : QString(); follow(source))
+            actor->SetSourceFile(source);
+        CLitAssyGroup* const group = node->AsGroup();
+        QString path = group ? group->GetAbsoluteInstanceOfPath() : QString();
+        if (!follow(path)) continue;
+        const QString reference = group->GetInstanceOfPath();
+        group->SetInstance(CLitURI(reference).IsRelative() ? reference : path, path,
+                           group->IsInstanceResolved(), group->IsInstanceLoaded());
+    }
+    if (const CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager())
+        for (const LitRef<CLitScenario>& child : scenarios->GetRootScenario().GetChildren())
+            follow(child->m_strAbsoluteFilename);
+    for (QString* const path :
+         {&m_geometryFile, &m_projectFiles.m_project, &m_projectFiles.m_product,
+          &m_projectFiles.m_scenario, &m_projectFiles.m_views})
+        follow(*path);
+    QString opened = document;
+    follow(opened);
+    SetDocumentPath(opened);
+    m_origins.AddOpened(opened);
+    return true;
+}
+
 bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& target,
                                     const QString& password, bool output) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene || !m_pVornic->GetObjGlobalServer()) return false;
+    if (FollowFolder(target)) return SaveByExtension(GetDocumentPath(), target, password, output);
     const auto reported = [&](bool isSaved) {
         if (!isSaved) LitReportNotSaved(m_pVornic, target, CLitIO::GetFolder(target));
         return isSaved;

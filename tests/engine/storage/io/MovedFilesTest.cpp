@@ -108,3 +108,38 @@ TEST_F(MovedFilesTest, a_document_stays_with_the_pictures_in_its_folder) {
         QDir(At("copy")).removeRecursively();
     }
 }
+
+TEST_F(MovedFilesTest, a_document_whose_folder_is_renamed_meanwhile_keeps_its_links) {
+    Write("work/common/plan.svg", "<svg id='common'/>");
+    Write("work/m/pictures/plan.svg", "<svg id='own'/>");
+    WriteDocument("work/m/part.vrkXml", R"(<CLitAssyGroup Ident="p"/>)");
+    WriteDocument("work/products/part.vrkXml", R"(<CLitAssyGroup Ident="q"/>)");
+    WriteDocument("work/m/a.vrkXml", R"(<CLitAssyGroup Ident="g" IsInstanceOf="./part.vrkXml"/>)"
+                                     R"(<CLitAssyGroup Ident="h" IsInstanceOf=")" +
+                                         At("work/products/part.vrkXml").toUtf8() + "\"/>" +
+                                         Drawing("own", "pictures/plan.svg") +
+                                         Drawing("v", At("work/common/plan.svg")));
+    for (const auto& [from, to, document] :
+         {std::tuple("work/m", "work/n", "work/n/a.vrkXml"), {"work", "away", "away/n/a.vrkXml"}}) {
+        SCOPED_TRACE(to);
+        const QString former = QString(document).replace(to, from);
+        const LitRef<CLitVornic> core = OpenDocument(At(former));
+        Move(from, to);
+        EXPECT_FALSE(core->GetIOManager()->SaveByExtension(At(former), At(former), {}));
+        const std::string errors = ErrorsOf(*core);
+        for (int save = 0; save < 2; ++save) {
+            Save(*core, document);
+            EXPECT_EQ(ErrorsOf(*core), errors);
+            const LitRef<CLitVornic> saved = OpenDocument(At(document));
+            for (const char* const product : {"g", "h"}) {
+                CLitAssyNode* const node =
+                    saved->GetSceneManager()->FindNodeByPath(QString(product));
+                ASSERT_TRUE(node);
+                EXPECT_TRUE(QFile::exists(node->AsGroup()->GetAbsoluteInstanceOfPath())) << product;
+            }
+            EXPECT_EQ(Show(*saved, "own"), "<svg id='own'/>");
+            EXPECT_EQ(Show(*saved, "v"), "<svg id='common'/>");
+        }
+    }
+    EXPECT_EQ(QDir(At("away/n")).entryList({"*.svg"}).size(), 0);
+}
