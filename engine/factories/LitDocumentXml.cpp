@@ -338,20 +338,19 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
 
     const XmlElement objects = XmlAppendElement(root, "Server");
     objects.setAttribute("Type", "CLitServerModifiable");
-    const auto writeObjects = [&] {
+    const auto writeContent = [&] {
         if (CLitKAssyRoot* tree = scene->GetAssyRoot()) tree->SaveXML(objects, &context);
         CLitSaveContext registered = context;
         registered.m_bModifiables = true;
         SaveModifiables(objects, &registered);
+        const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+        if (keyframer && context.m_bTracks) keyframer->WriteXml(root);
     };
     if (CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager();
         scenarios && context.m_bTracks)
-        scenarios->WriteArranged(writeObjects);
+        scenarios->WriteArranged(writeContent);
     else
-        writeObjects();
-
-    if (const CLitKKeyframer* keyframer = m_pVornic->GetKeyframer(); keyframer && context.m_bTracks)
-        keyframer->WriteXml(root);
+        writeContent();
     if (const CLitViewportManager* viewports = m_pVornic->GetViewportManager())
         viewports->SaveViews(root, &context);
     if (const CLitKSelectionManager* selections = m_pVornic->GetSelectionManager()) {

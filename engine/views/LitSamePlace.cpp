@@ -2,10 +2,17 @@
 
 #include "engine/commands/history/LitObjectState.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "Fennix/property/LitProperty.h"
 
 #include <algorithm>
+
+bool LitIsPlace(const CLitProperty& value) {
+    return dynamic_cast<const CLitPropLocation*>(&value) ||
+           dynamic_cast<const CLitPropAnchor*>(&value) || value.GetName() == u"Text.Position" ||
+           value.GetName() == u"Text.Callout2D";
+}
 
 bool LitIsSamePlace(const CLitModifiable& object, const CLitProperty& place,
                     const CLitProperty* other) {

@@ -4,6 +4,7 @@
 #include "engine/animation/LitKeyOwner.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/views/LitSamePlace.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
@@ -16,6 +17,11 @@ static bool IsLed(const CLitModifiable& object) {
     const auto isMoving = [](const auto& entry) { return !entry.second->GetOnlyValue(); };
     return (owner && owner->GetKeyOwnerKind() == LIT_KEYS_OF_NAVIGATORS) ||
            (group && group->IsCameraActor() && std::ranges::any_of(object.GetTracks(), isMoving));
+}
+
+bool LitIsLook(const CLitTrack& track) {
+    return !track.IsEmpty() && track.GetOwner() && !IsLed(*track.GetOwner()) &&
+           !LitIsPlace(*track.GetKeyMap()->GetKeys().begin()->second->GetValue());
 }
 
 /// The new animation says itself what becomes of them.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/animation/LitIObsKeyframer.h"
-#include "engine/animation/scenario/LitScenarioTracks.h"
+#include "engine/animation/scenario/LitMovedSteps.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitTakenAlong.h"
@@ -118,6 +118,9 @@ private:
     /// What people change in a step of the animation is in the document's own tracks, and goes
     /// along when the step is moved or stretched.
     void AddOwnTracksOfMoved(LitScenarioTracks& tracks);
+    /// With `among`, the others count as unmoved.
+    LitMovedSteps ListMovedSteps(const std::set<const CLitScenario*>* among = nullptr);
+    void AddOwnTracks(const LitMovedSteps& steps, LitScenarioTracks& tracks) const;
     void ApplyTracks(const LitScenarioTracks& tracks);
     void ClearAnimation();
     void ShowPresentTime();

@@ -115,6 +115,31 @@ CLitAssyGroup* FindProductAbove(const CLitAssyGroup& top, QStringView path) {
     return nullptr;
 }
 
+void SetMarkers(CLitKeyframer& keyframer, const CLitMarkerMap& markers) {
+    keyframer.ClearMarkers();
+    for (const auto& [time, marker] : markers)
+        keyframer.AddMarker(marker);
+}
+
+/// While it lives, the markers lie where the steps do now.
+class MovedMarkers {
+public:
+    MovedMarkers(CLitKeyframer* keyframer, const LitMovedSteps& steps)
+        : m_pKeyframer(steps.IsNone() ? nullptr : keyframer) {
+        if (!m_pKeyframer) return;
+        m_former = m_pKeyframer->GetMarkers();
+        SetMarkers(*m_pKeyframer, steps.MoveMarkers(m_former));
+    }
+    ~MovedMarkers() {
+        if (m_pKeyframer) SetMarkers(*m_pKeyframer, m_former);
+    }
+    MovedMarkers(const MovedMarkers&) = delete;
+
+private:
+    CLitKeyframer* const m_pKeyframer;
+    CLitMarkerMap m_former;
+};
+
 } // namespace
 
 bool CLitScenarioManager::IsOfProduct(const CLitTrack& track) const {
@@ -130,6 +155,55 @@ QStringList CLitScenarioManager::ListTracksOfProduct(const CLitKAssyGroup& group
     for (const auto& [id, track] : group.GetTracks())
         if (IsOfProduct(*track)) names << CLitPropIDServer::Instance().GetString(id);
     return names;
+}
+
+LitMovedSteps CLitScenarioManager::ListMovedSteps(const std::set<const CLitScenario*>* among) {
+    LitMovedSteps steps;
+    if (!m_bRearranged) return steps;
+    for (const LitRef<CLitScenario>& child : m_root->GetChildren()) {
+        const auto [start, end, mode, force] = m_loaded.at(child.get());
+        if ((start == child->m_nStartTime && end == child->m_nEndTime) ||
+            (among && !among->contains(child.get()))) {
+            steps.AddUnmoved(start);
+            continue;
+        }
+        const LitScenarioTracks content = ReadUnarranged(*child);
+        std::int32_t length = 0;
+        for (const auto& [object, tracks] : content)
+            for (const auto& [id, track] : tracks)
+                length = std::max(length, track->GetLastKeyTime());
+        const std::int32_t former = end == CLitScenario::NO_END ? length : end - start,
+                           present = child->IsStretched() ? child->m_nEndTime - child->m_nStartTime
+                                                          : length;
+        const double scale = former > 0 ? double(present) / former : 1;
+        steps.Add({start, start + former, {child->m_nStartTime, scale}}, content);
+    }
+    if (steps.IsNone()) return steps;
+    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    for (const LitRef<CLitModifiable>& object : m_pVornic->GetKeyframer()->GetAnimatedObjects()) {
+        const auto* const part = dynamic_cast<const CLitKAssyGroup*>(object.get());
+        CLitTrack* const track = object->GetTrack(s_nPlace);
+        // Who moves a part by hand sets one key.
+        if (part && !part->IsSpecialActor() && track && !track->GetOrigin() &&
+            track->GetKeyCount() > 1)
+            steps.NoteOwnMovement(*track);
+    }
+    return steps;
+}
+
+void CLitScenarioManager::AddOwnTracks(const LitMovedSteps& steps,
+                                       LitScenarioTracks& tracks) const {
+    if (steps.IsNone()) return;
+    for (const LitRef<CLitModifiable>& object : m_pVornic->GetKeyframer()->GetAnimatedObjects())
+        for (const auto& [id, own] : object->GetTracks()) {
+            if (own->GetOrigin() || own->IsEmpty() || own->GetOnlyValue() || IsOfProduct(*own))
+                continue;
+            const LitRef<CLitKeyMap> keys = steps.MoveKeys(*own);
+            if (!keys) continue;
+            const LitRef<CLitTrack> track = LitClone(*own);
+            track->SetKeyMap(keys);
+            tracks[object][id] = track;
+        }
 }
 
 platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
@@ -163,13 +237,14 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
         LitTakenAlong::AddMissing(leftBehind, m_leftBehind, *parts);
         LitTakenAlong::SetLeftBehind(section, leftBehind);
     }
+    const LitMovedSteps steps = groups.empty() ? LitMovedSteps() : ListMovedSteps();
     LitScenarioTracks moved;
-    if (!groups.empty() && m_bRearranged) AddOwnTracksOfMoved(moved);
-    const auto exchangeTracks = [&moved](CLitKAssyGroup& group) {
-        if (const auto tracks = moved.find(LitRef<CLitModifiable>(&group)); tracks != moved.end())
+    AddOwnTracks(steps, moved);
+    const auto exchangeTracks = [&moved](CLitModifiable& object) {
+        if (const auto tracks = moved.find(LitRef(&object)); tracks != moved.end())
             for (auto& [id, track] : tracks->second) {
-                const LitRef<CLitTrack> present = group.GetTrack(id);
-                group.SetTrack(track);
+                const LitRef<CLitTrack> present = object.GetTrack(id);
+                object.SetTrack(track);
                 track = present;
             }
     };
@@ -186,9 +261,15 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
                 element.setAttribute(LitTakenAlong::PLACES, names.join(u' '));
         }
     context.m_bModifiables = true;
+    for (const auto& [object, tracks] : moved)
+        exchangeTracks(*object);
     server.SaveModifiables(section, &context);
-    if (const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
+    for (const auto& [object, tracks] : moved)
+        exchangeTracks(*object);
+    if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer()) {
+        const MovedMarkers markers(keyframer, steps);
         keyframer->WriteXml(root);
+    }
     return document;
 }
 
@@ -291,7 +372,14 @@ void CLitScenarioManager::TakeInPassingChildren(const Groups& groups, const QStr
         std::erase_if(tracks, [&passing](const auto& entry) {
             return !passing.contains(entry.second->GetOrigin());
         });
+    const LitMovedSteps steps = ListMovedSteps(&passing);
+    AddOwnTracks(steps, arranged);
     ApplyTracks(arranged);
+    if (!steps.IsNone()) {
+        CLitKKeyframer& keyframer = *m_pVornic->GetKeyframer();
+        SetMarkers(keyframer, steps.MoveMarkers(keyframer.GetMarkers()));
+        keyframer.Send(&CLitIObsKeyframer::OnMarkersChanged, this, keyframer.GetMarkers());
+    }
     for (CLitKAssyGroup* const group : groups)
         for (const auto& [id, track] : group->GetTracks())
             if (passing.contains(track->GetOrigin())) track->SetOrigin(nullptr);
@@ -301,14 +389,19 @@ void CLitScenarioManager::TakeInPassingChildren(const Groups& groups, const QStr
 }
 
 void CLitScenarioManager::WriteArranged(const std::function<void()>& write) {
-    const LitScenarioTracks arranged = ReadArrangedTracks();
+    LitScenarioTracks arranged = ReadArrangedTracks();
+    const LitMovedSteps steps = ListMovedSteps();
+    AddOwnTracks(steps, arranged);
     std::vector<std::tuple<CLitModifiable*, std::int32_t, LitRef<CLitTrack>>> present;
     for (const auto& [object, tracks] : arranged)
         for (const auto& [id, track] : tracks) {
             present.emplace_back(object.get(), id, object->GetTrack(id));
             object->SetTrack(track);
         }
-    write();
+    {
+        const MovedMarkers markers(m_pVornic->GetKeyframer(), steps);
+        write();
+    }
     for (const auto& [object, id, track] : present)
         if (track)
             object->SetTrack(track);

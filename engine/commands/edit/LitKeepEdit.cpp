@@ -11,7 +11,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
@@ -79,12 +78,6 @@ LitRef<CLitProperty> GetTaken(const CLitModifiable& object, CLitProperty& value)
                                              ? object.GetPropertyById(value.GetNameID())
                                              : nullptr;
     return present ? present : LitRef(&value);
-}
-
-bool IsPlace(const CLitProperty& value) {
-    return dynamic_cast<const CLitPropLocation*>(&value) ||
-           dynamic_cast<const CLitPropAnchor*>(&value) || value.GetName() == u"Text.Position" ||
-           value.GetName() == u"Text.Callout2D";
 }
 
 bool IsAnnotation(const CLitModifiable& object) {
@@ -202,7 +195,7 @@ private:
         // Some views only say that they show it.
         if (isAnnotated && IsOfShownView(object, value)) return RestAsLeft(object, value);
         // An annotation that no view keeps is moved in the animation all the same.
-        if (IsPlace(value) && (isTakenByView || !isAnnotated) && WasPlacedByView(cause)) return;
+        if (LitIsPlace(value) && (isTakenByView || !isAnnotated) && WasPlacedByView(cause)) return;
         if (!isAnimatable) return KeepAtRest(object, value, false);
         const bool isLasting = SetKey(object, value, isAnnotated ? GetAppearance(object) : 0);
         if ((KeepUntilSeen(cause, object, value) || isLasting) && isAnnotated)
@@ -232,7 +225,7 @@ private:
     /// The change that decides where the value is kept. The place of an annotation goes with the
     /// group that has taken it along, and what hangs on another value with that one.
     Change FindCause(CLitModifiable& object, const CLitProperty& value) const {
-        if (m_pMovedGroup && IsPlace(value))
+        if (m_pMovedGroup && LitIsPlace(value))
             return {*m_pMovedGroup,
                     *m_changes.FindObjectSet(m_pMovedGroup)->FindPropertyByName(u"Actor.Location")};
         const CLitPropertySet* const changes = m_changes.FindObjectSet(&object);

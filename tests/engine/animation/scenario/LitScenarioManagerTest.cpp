@@ -18,6 +18,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -84,15 +85,20 @@ protected:
     CLitKAssyGroup& Node(const QString& path) const {
         return *m_core->GetSceneManager()->FindNodeByPath(path)->AsKGroup();
     }
+    /// "0,50"
+    template <class ByFrame>
+    static QString ListFrames(const ByFrame& entries) {
+        QStringList frames;
+        for (const auto& [time, entry] : entries)
+            frames << QString::number(time);
+        return frames.join(u',');
+    }
     /// The frames of the keys of the three rims: "0,50|0,50|".
     std::string Keys() const {
         QStringList rims;
         for (const char* rim : {"Bike.Wheel.Rim", "Bike.Spare.Wheel.Rim", "Bike.FrontWheel.Rim"}) {
-            QStringList frames;
-            if (const CLitTrack* const track = Node(rim).GetTrack(IdOf(u"Actor.Location")))
-                for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-                    frames << QString::number(time);
-            rims << frames.join(u',');
+            const CLitTrack* const track = Node(rim).GetTrack(IdOf(u"Actor.Location"));
+            rims << (track ? ListFrames(track->GetKeyMap()->GetKeys()) : QString());
         }
         return rims.join(u'|').toStdString();
     }
@@ -249,7 +255,8 @@ TEST_F(LitScenarioManagerTest, WhatIsSavedWithoutItsScenariosHasThemAsTheyAreArr
 }
 
 TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
-    for (const char* next : {"bike.vrkXml", "bike.vrk"}) {
+    // The last one replaces the file of the scenario.
+    for (const char* next : {"bike.vrkXml", "bike.vrk", "rim.vrkXml"}) {
         SCOPED_TRACE(next);
         OpenWith(File(Child(0, "rim.vrkSce") +
                       Child(1, "rim.vrkSce", "TimeStart='50' Operator='merge'") +
@@ -259,8 +266,19 @@ TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
         places->SetProperty(&rim, rim.GetPropertyById(IdOf(u"Actor.Location")));
         const auto edit = LitMake<CLitKCmdMoveKeys>(m_core->GetKeyframer());
         edit->SetKeys(60, *places);
+        // The other one fades when the last step begins.
+        CLitKAssyGroup& other = Node("Bike.FrontWheel.Rim");
+        for (const auto& [time, alpha] : {std::pair{0, 255}, {90, 255}, {100, 0}}) {
+            const auto opacity = LitMake<CLitPropUChar>(u"Actor.Alpha");
+            opacity->SetValue(std::uint8_t(alpha));
+            const auto look = LitMake<CLitPropertyMap>();
+            look->SetProperty(&other, opacity);
+            edit->SetKeys(time, *look);
+        }
         m_core->GetCommandManager()->PushCommand(edit);
         EXPECT_EQ(Keys(), "0,50,60,100,150|0,50,100,150|");
+        for (const int time : {0, 50, 60, 100, 150})
+            m_core->GetKeyframer()->AddMarker(LitMake<CLitMarker>(time, "Step"));
 
         const auto& steps = Manager().GetRootScenario().GetChildren();
         steps[1]->SetStartTime(70);
@@ -269,6 +287,11 @@ TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
             Save(next);
         Open(next);
         EXPECT_EQ(Keys(), "0,50,70,80,120,200,250|0,50,70,120,200,250|");
+        EXPECT_EQ(
+            ListFrames(
+                Node("Bike.FrontWheel.Rim").GetTrack(IdOf(u"Actor.Alpha"))->GetKeyMap()->GetKeys()),
+            "0,190,200");
+        EXPECT_EQ(ListFrames(m_core->GetKeyframer()->GetMarkers()), "0,70,80,200,250");
     }
 }
 
