@@ -44,6 +44,15 @@ bool IsLocked(const QString& document, const QStringList& passwords) {
            });
 }
 
+/// What a locked package tells without its password: the size and the checksum of its geometry.
+bool HaveSameGeometry(const QString& package, const QString& other) {
+    const QString entry = QString::fromUtf16(LIT_ENTRY_GEOMETRY).toLower();
+    const auto own = CLitVRKReader::ListContents(package),
+               others = CLitVRKReader::ListContents(other);
+    const auto geometry = own.find(entry), same = others.find(entry);
+    return geometry != own.end() && same != others.end() && geometry->second == same->second;
+}
+
 /// The document has been in the state of the packed one, and both know of the same save. A stranger
 /// can name any file of this computer, but not tell when it was saved.
 bool HasState(const Saves& present, const Saves& packed) {
@@ -132,8 +141,9 @@ QString FindPresentState(CLitIOManager& io, const QString& reference, const QStr
         const bool isLocked = isPackedLocked
                                   ? CLitVRKReader::IsEncrypted(place)
                                   : present.m_all.empty() && isOpened && IsLocked(place, passwords);
-        if ((!isLocked && !HasState(present, packed)) || IsEdition(document, place, passwords))
-            continue;
+        const bool isMeant = isLocked || (isPackedLocked ? HaveSameGeometry(place, file)
+                                                         : HasState(present, packed));
+        if (!isMeant || IsEdition(document, place, passwords)) continue;
         if (isLocked) {
             if (locked.isEmpty()) locked = place;
             continue;

@@ -1691,6 +1691,9 @@ TEST_F(LitHandbookTest, a_link_leads_to_the_chapter_whose_password_was_changed) 
     Save(*core, "a.vrk", "new");
     for (const char* const password : {"", "new"})
         EXPECT_EQ(follow(password), chapter.toStdString()) << password;
+    // Or taken off.
+    Save(*core, "a.vrk");
+    EXPECT_EQ(follow(""), chapter.toStdString());
     // Another document of that name isn't shown in its place.
     Save(*MakeParts(), "a.vrk");
     EXPECT_NE(follow(""), chapter.toStdString());
