@@ -170,7 +170,7 @@ bool CLitVornicAPI::ExportResources(const QString& name) {
     for (const auto& [source, path] : sources) {
         const QString target = folder + u'/' + names.Choose(path);
         if (QFileInfo(target).canonicalFilePath() == source) continue;
-        const QString whole = LitMakeWhole(source);
+        const QString whole = LitMakeWhole(source, io.GetKnownPasswords());
         copied &= !whole.isEmpty() && CopyResource(whole, target);
     }
     return copied;

@@ -314,7 +314,7 @@ void WriteMeantFiles(const CLitActor& actor, const platform::XmlElement& list) {
     std::set<QString> references;
     actor.CollectFileReferences(references);
     for (const QString& reference : references) {
-        const QString file = LitMakeWhole(io->FindResourceFile(reference));
+        const QString file = LitMakeWhole(io->FindResourceFile(reference), io->GetKnownPasswords());
         if (file.isEmpty() || (file == reference && !LitIsPassingFile(file))) continue;
         const platform::XmlElement element = XmlAppendElement(list, "File");
         XmlSetAttribute(element, "Name", reference);

@@ -182,7 +182,8 @@ public:
             if (!name) continue;
             const QString place = m_folder + u'/' + *name;
             if (!CLitIO::PathExists(place)) {
-                const QString whole = LitMakeWhole(file.m_path);
+                const QString whole =
+                    LitMakeWhole(file.m_path, m_core.GetIOManager()->GetKnownPasswords());
                 if (whole.isEmpty() || !CLitIO::CopyFile(whole, place)) {
                     failed << file.m_path;
                     continue;

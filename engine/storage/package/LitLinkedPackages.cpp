@@ -58,6 +58,8 @@ QByteArray ReadEntry(zip_t* archive, const char* name, qsizetype size) {
 }
 
 struct Summary {
+    /// The password doesn't open it.
+    bool m_bLocked = false;
     QString m_state;
     LitLinkedPackages::Saves m_saves;
     /// All that have the package's extension, and their sizes together.
@@ -70,24 +72,29 @@ struct Summary {
     std::multimap<QString, QString> m_waysBack;
 };
 
-/// Of a package that is locked only which document it is, if one of the passwords opens it: nothing
-/// leaves it.
-Summary Summarise(const QString& package, const QStringList& passwords = {}) {
+/// Of a package that has another password only which document it is, if one of the others opens it:
+/// nothing leaves it.
+Summary Summarise(const QString& package, const QString& password = {},
+                  const QStringList& others = {}) {
+    const QString xml = QString::fromUtf16(LIT_ENTRY_XML);
+    Summary summary;
+    summary.m_bLocked = CLitVRKReader::IsEncrypted(package) &&
+                        CLitVRKReader::ReadStart(package, xml, password, 1).isEmpty();
+    if (summary.m_bLocked) {
+        summary.m_saves = LitReadPackageSaves(package, others);
+        return summary;
+    }
     zip_t* const archive = zip_open(QFile::encodeName(ToSystemPath(package)), ZIP_RDONLY, nullptr);
     if (!archive) return {};
     const std::unique_ptr<zip_t, decltype(&zip_discard)> owner(archive, &zip_discard);
-    Summary summary;
+    if (!password.isEmpty()) zip_set_default_password(archive, password.toUtf8());
     QStringList own;
     const zip_int64_t count = zip_get_num_entries(archive, 0);
     qsizetype resources = 0, list = 0;
+    bool hasCheckValues = true;
     for (zip_int64_t index = 0; index < count; ++index) {
         zip_stat_t stat;
         if (zip_stat_index(archive, zip_uint64_t(index), 0, &stat) != 0 || !stat.name) return {};
-        if (stat.encryption_method != ZIP_EM_NONE) {
-            Summary locked;
-            locked.m_saves = LitReadPackageSaves(package, passwords);
-            return locked;
-        }
         const QString name = QString::fromUtf8(stat.name);
         if (IsPackage(name)) {
             summary.m_packages << name;
@@ -97,6 +104,7 @@ Summary Summarise(const QString& package, const QStringList& passwords = {}) {
             summary.m_size += stat.size;
         } else {
             own << QStringLiteral("%1/%2/%3").arg(name.toLower()).arg(stat.size).arg(stat.crc);
+            hasCheckValues &= stat.crc != 0 || stat.size == 0;
         }
         constexpr zip_uint64_t ENOUGH = 16 << 20;
         if (name == QLatin1String(LIT_ENTRY_RESOURCES))
@@ -104,9 +112,9 @@ Summary Summarise(const QString& package, const QStringList& passwords = {}) {
         if (name == QLatin1String(LIT_ENTRY_LINKED)) list = qsizetype(std::min(stat.size, ENOUGH));
     }
     own.sort();
-    summary.m_state = own.join(u'\n');
-    summary.m_saves = LitReadSaves(
-        ReadEntry(archive, QString::fromUtf16(LIT_ENTRY_XML).toUtf8(), LIT_START_OF_DOCUMENT));
+    // Encryption may have replaced them.
+    if (hasCheckValues) summary.m_state = own.join(u'\n');
+    summary.m_saves = LitReadSaves(ReadEntry(archive, xml.toUtf8(), LIT_START_OF_DOCUMENT));
     platform::XmlDocument document;
     if (document.parse(ReadEntry(archive, LIT_ENTRY_RESOURCES, resources)))
         for (const platform::XmlElement& resource : document.documentElement().children("Resource"))
@@ -145,9 +153,9 @@ const Files& ListBeside(LitLinkedPackages::Lists& lists, const QString& package)
     return list->second[CLitIO::GetFileName(package)];
 }
 
-/// Writes a copy that lacks some entries and has others in addition.
+/// Writes a copy that lacks some entries and has others in addition, with the same password.
 bool WriteChanged(const QString& target, const QString& package, const QStringList& lacking,
-                  const Files& added) {
+                  const Files& added, const QString& password = {}) {
     zip_t* const archive = CLitIO::CopyFile(package, target)
                                ? zip_open(QFile::encodeName(target), 0, nullptr)
                                : nullptr;
@@ -162,8 +170,11 @@ bool WriteChanged(const QString& target, const QString& package, const QStringLi
         const zip_int64_t index =
             source ? zip_file_add(archive, name.toUtf8(), source, ZIP_FL_ENC_UTF_8) : -1;
         if (source && index < 0) zip_source_free(source);
-        isWritten = index >= 0 &&
-                    zip_set_file_compression(archive, zip_uint64_t(index), ZIP_CM_STORE, 0) == 0;
+        isWritten =
+            index >= 0 &&
+            zip_set_file_compression(archive, zip_uint64_t(index), ZIP_CM_STORE, 0) == 0 &&
+            (password.isEmpty() || zip_file_set_encryption(archive, zip_uint64_t(index),
+                                                           ZIP_EM_AES_256, password.toUtf8()) == 0);
     }
     if (isWritten && zip_close(archive) == 0) return true;
     if (archive) zip_discard(archive);
@@ -175,8 +186,11 @@ bool WriteChanged(const QString& target, const QString& package, const QStringLi
 
 LitLinkedPackages::LitLinkedPackages(const QString& place, const QString& former,
                                      const Saves& saves, const QString& state,
-                                     const QStringList& passwords)
-    : m_documents{{{}, QDir::cleanPath(place)}}, m_former(former), m_passwords(passwords) {
+                                     const QString& password, const QStringList& others)
+    : m_documents{{{}, QDir::cleanPath(place)}},
+      m_former(former),
+      m_password(password),
+      m_otherPasswords(others) {
     // Linked packages that came with the document lead back to what it has become.
     for (const QString& file : {place, former})
         if (!file.isEmpty()) m_known[GetKey(file)] = 0;
@@ -193,7 +207,7 @@ void LitLinkedPackages::Add(const QString& package, const QString& entry,
     m_documents.push_back({package, place, entry, index});
     m_nLinked = index;
     m_known[GetKey(package)] = index;
-    const Summary summary = Summarise(package, m_passwords);
+    const Summary summary = Summarise(package, m_password, m_otherPasswords);
     if (!summary.m_state.isEmpty()) m_states[summary.m_state] = index;
     m_present[{place, summary.m_saves.m_ident}] = index;
     m_documents[index].m_saves = summary.m_saves;
@@ -212,7 +226,7 @@ std::size_t LitLinkedPackages::Find(const QString& package, const QString& place
                                     std::size_t bundle) {
     const auto [known, isNew] = m_known.try_emplace(GetKey(package), m_documents.size());
     if (!isNew) return known->second;
-    const Summary summary = Summarise(package, m_passwords);
+    const Summary summary = Summarise(package, m_password, m_otherPasswords);
     auto present = m_present.find({place, summary.m_saves.m_ident});
     // Chapters may name it as it was called before: one that was linked only afterwards names a
     // file beside itself, or beside the document.
@@ -265,8 +279,14 @@ bool LitLinkedPackages::IsEdition(std::size_t index) const {
 void LitLinkedPackages::Explore(std::size_t index) {
     // The list grows meanwhile.
     const Document document = m_documents[index];
-    const Summary summary = Summarise(document.m_file);
+    const Summary summary = Summarise(document.m_file, m_password);
     const Files& beside = ListBeside(m_lists, document.m_file);
+    if (summary.m_bLocked) {
+        // What has left it with a package of the same password goes back into it.
+        const QString whole = LitMakeWhole(document.m_file, m_otherPasswords);
+        if (!whole.isEmpty()) m_documents[index].m_file = whole;
+        return;
+    }
     if (IsEdition(index) && beside.empty()) return;
     Files inside;
     for (const QString& name : summary.m_packages)
@@ -311,7 +331,7 @@ QString LitLinkedPackages::Unpack(const QString& package, const QStringList& ent
     m_room -= size;
     QString file;
     const auto unpack = [&](const QString& entry) {
-        return CLitVRKReader::UnpackEntry(package, entry, folder, {}, file) ==
+        return CLitVRKReader::UnpackEntry(package, entry, folder, m_password, file) ==
                CLitVRKReader::LIT_UNPACKED;
     };
     if (!std::ranges::all_of(entries, unpack)) return {};
@@ -331,7 +351,7 @@ std::optional<QString> LitLinkedPackages::Separate(const Document& document) {
 /// Chapters that lie beside it, and are packed as they are now, go on naming it as it was called
 /// when they were linked.
 void LitLinkedPackages::AddFormerPlaces() {
-    const Summary former = Summarise(m_former);
+    const Summary former = Summarise(m_former, m_password);
     for (const auto& [reference, entry] : former.m_resources) {
         const auto [first, last] = former.m_waysBack.equal_range(entry);
         for (auto way = first; way != last; ++way)
@@ -488,11 +508,18 @@ bool LitUnpackBeside(const QString& package, const QString& folder, const QStrin
     return std::ranges::all_of(entries, unpack);
 }
 
-QString LitMakeWhole(const QString& package) {
+QString LitMakeWhole(const QString& package, const QStringList& passwords) {
     const Files beside = LitListBeside(package);
     if (beside.empty()) return package;
-    const Summary summary = Summarise(package);
-    LitLinkedPackages linked(package, package, summary.m_saves, summary.m_state);
+    QString password;
+    Summary summary = Summarise(package);
+    for (qsizetype i = 0; summary.m_bLocked && i < passwords.size(); ++i)
+        summary = Summarise(package, password = passwords[i]);
+    if (summary.m_bLocked) return {};
+    // Without its own, packages with several passwords that lead to each other come to an end.
+    QStringList others = passwords;
+    others.removeAll(password);
+    LitLinkedPackages linked(package, package, summary.m_saves, summary.m_state, password, others);
     std::set<QString> names = GetReservedEntryNames(), added;
     for (const QString& name : summary.m_packages)
         names.insert(name.toLower());
@@ -510,7 +537,8 @@ QString LitMakeWhole(const QString& package) {
     const std::optional<Files> files = linked.Finish(names);
     const QString folder = CLitIO::GetFolder(package) + u'/' + CLitIO::NewIdString(8);
     const QString target = folder + u'/' + CLitIO::GetFileName(package);
-    if (!files || !CLitIO::CreateFolder(folder) || !WriteChanged(target, package, {}, *files)) {
+    if (!files || !CLitIO::CreateFolder(folder) ||
+        !WriteChanged(target, package, {}, *files, password)) {
         CLitXmlLog::Instance().WriteMessage("*** ERROR *** completing " + package);
         return {};
     }

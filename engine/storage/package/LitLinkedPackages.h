@@ -43,10 +43,11 @@ public:
     };
 
     /// Of the document that is being written to `place`. It was read from the package `former`.
-    /// `state` is that of a document which stays as it is. With the passwords, locked packages are
-    /// recognised.
+    /// `state` is that of a document which stays as it is. Linked packages that have the new one's
+    /// password are like those without any. With the other passwords, locked ones are recognised.
     LitLinkedPackages(const QString& place, const QString& former, const Saves& saves,
-                      const QString& state = {}, const QStringList& passwords = {});
+                      const QString& state, const QString& password,
+                      const QStringList& others = {});
 
     /// Linked by the document itself, and to be called `entry`.
     void Add(const QString& package, const QString& entry, const QString& reference);
@@ -81,7 +82,8 @@ private:
     std::vector<Document> m_documents;
     /// The package from which the document itself was read.
     const QString m_former;
-    const QStringList m_passwords;
+    const QString m_password;
+    const QStringList m_otherPasswords;
     /// By their files, by what they hold, and by their places and identifiers.
     /// @{
     std::map<QString, std::size_t> m_known;
@@ -122,5 +124,6 @@ QStringList LitListLostPackages(const QString& document, QStringList packages);
 /// Unpacks what belongs to a linked package beside it. False when something is missing.
 bool LitUnpackBeside(const QString& package, const QString& folder, const QString& password);
 /// For whoever gives the file away: a copy that has everything inside it, or the file itself when
-/// it has already. Empty when that can't be made.
-QString LitMakeWhole(const QString& package);
+/// it has already. Empty when that can't be made, as when it is locked and none of the passwords
+/// opens it.
+QString LitMakeWhole(const QString& package, const QStringList& passwords);

@@ -127,7 +127,7 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     const QByteArray start =
         document.open(QFile::ReadOnly) ? document.read(LIT_START_OF_DOCUMENT) : QByteArray();
     LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), m_document,
-                             LitReadSaves(start), {}, m_knownPasswords + QStringList(m_password));
+                             LitReadSaves(start), {}, m_password, m_knownPasswords);
     std::vector<std::unique_ptr<QTemporaryFile>> drawings;
     bool isWritten = false;
     m_entries.clear();

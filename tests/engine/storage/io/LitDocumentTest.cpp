@@ -1699,33 +1699,49 @@ TEST_F(LitHandbookTest, a_link_leads_to_the_chapter_whose_password_was_changed) 
     EXPECT_NE(follow(""), chapter.toStdString());
 }
 
-TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_dont_grow_when_one_is_locked) {
-    SaveChapter("a", {});
-    SaveChapter("b", {"a"});
-    SaveChapter("contents", {"a", "b"});
-    SaveChapter("a", {"b", "contents"});
-    SaveChapter("b", {"a", "contents"});
+TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_dont_grow_when_they_are_locked) {
     const auto open = [](const QString& path) {
         LitRef<CLitVornic> core = MakeDocument();
-        core->GetIOManager()->AddKnownPassword("gear");
+        for (const char* const password : {"gear", "new"})
+            core->GetIOManager()->AddKnownPassword(password);
+        core->GetIOManager()->KeepWorkFolder(path);
         core->GetIOManager()->OpenModel(path);
         core->GetSceneManager()->UpdateScene();
         return core;
     };
-    std::vector<qint64> sizes;
-    for (int i = 0; i < 6; ++i) {
-        for (const auto& [file, password] :
-             {std::pair{"a.vrk", "gear"}, {"b.vrk", ""}, {"contents.vrk", ""}})
-            Save(*open(At(file)), file, password);
-        sizes.push_back(QFileInfo(At("a.vrk")).size() + QFileInfo(At("contents.vrk")).size());
-    }
-    EXPECT_LT(sizes.back(), sizes[2] + sizes[2] / 10) << testing::PrintToString(sizes);
-    Send("contents", "mail/contents.vrk");
-    LitRef<CLitVornic> core = open(At("mail/contents.vrk"));
-    for (const char* const name : {"b", "a", "b", "contents"}) {
-        const LitRef<CLitVornic> next = open(Follow(*core, name));
-        EXPECT_TRUE(HasState(*next, m_states[name])) << name;
-        core = next;
+    for (const char* const others : {"", "gear"}) {
+        SCOPED_TRACE(others);
+        SaveChapter("a", {});
+        SaveChapter("b", {"a"});
+        SaveChapter("contents", {"a", "b"});
+        SaveChapter("a", {"b", "contents"});
+        SaveChapter("b", {"a", "contents"});
+        std::vector<qint64> sizes;
+        for (int i = 0; i < 6; ++i) {
+            for (const auto& [file, password] :
+                 {std::pair{"a.vrk", "gear"}, {"b.vrk", others}, {"contents.vrk", others}})
+                Save(*open(At(file)), file, password);
+            sizes.push_back(QFileInfo(At("a.vrk")).size() + QFileInfo(At("contents.vrk")).size());
+        }
+        EXPECT_LT(sizes.back(), sizes[2] + sizes[2] / 10) << testing::PrintToString(sizes);
+        Send("contents", "mail/contents.vrk");
+        // Also when the password of the one that holds them is changed or taken off, and when they
+        // come to lie beside it.
+        for (const auto& [target, password] : {std::pair{"mail/contents.vrk", "gear"},
+                                               {"mail/contents.vrkXml", ""},
+                                               {"mail/contents.vrk", "new"},
+                                               {"mail/contents.vrk", ""}}) {
+            SCOPED_TRACE(std::string(target) + ' ' + password);
+            LitRef<CLitVornic> core = open(At("mail/contents.vrk"));
+            Save(*core, target, password);
+            core = open(At(target));
+            for (const char* const name : {"b", "a", "b", "contents"}) {
+                const LitRef<CLitVornic> next = open(Follow(*core, name));
+                ASSERT_TRUE(HasState(*next, m_states[name])) << name;
+                core = next;
+            }
+        }
+        QDir(At("mail")).removeRecursively();
     }
 }
 
