@@ -1,4 +1,5 @@
 #include "engine/animation/LitTrack.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/document/core/LitVornic.h"
@@ -27,11 +28,14 @@ bool IsPropertyChanged(const CLitPropertyMap& changes, QStringView key) {
 
 bool IsOnBomLine(const CLitKAssyGroup* group) { return !group->GetBomId().isEmpty(); }
 
+/// And labels that show a number of the list.
 void RefreshCallouts(CLitVornic* core) {
     CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
     if (!scene) return;
-    for (CLitActor* const text : scene->GetActors(LitActorCategory::LIT_TEXTS))
-        if (text->IsCallout()) scene->MarkForRefresh(text);
+    for (CLitActor* const actor : scene->GetActors(LitActorCategory::LIT_TEXTS))
+        if (const auto* const text = dynamic_cast<CLitText*>(actor);
+            actor->IsCallout() || (text && text->GetLinkedPropertyName() == LIT_BOM_ID))
+            scene->MarkForRefresh(actor);
 }
 
 bool IsNavigatorTrack(const CLitTrack* track) {

@@ -112,7 +112,7 @@ CLitSelection::ObjectSet LitNumberedParts::FindOwners(const CLitSelection::Objec
     return owners;
 }
 
-const CLitKAssyGroup& LitNumberedParts::FindOwner(CLitKAssyGroup& group) {
+CLitKAssyGroup& LitNumberedParts::FindOwner(CLitKAssyGroup& group) {
     if (!IsPart(group) || !group.GetBomId().isEmpty()) return group;
     const std::vector<CLitActor*> solids = ListSolids(group);
     return HaveOneNumber(solids) ? *solids.front() : group;

@@ -19,7 +19,7 @@ public:
     /// it as a whole or to its solids, whichever of them was clicked.
     static CLitSelection::ObjectSet FindOwners(const CLitSelection::ObjectSet& selected);
     /// What has the group's number: a solid in it if all have the same one, or the group itself.
-    static const CLitKAssyGroup& FindOwner(CLitKAssyGroup& group);
+    static CLitKAssyGroup& FindOwner(CLitKAssyGroup& group);
     /// A part and its only solid that have the same name keep that in common when one is renamed.
     static void RenameAlike(CLitPropertyMap& changes);
 

@@ -75,13 +75,15 @@ CLitModifiable* FindLinkedAncestor(CLitAssyNode* part, int levels) {
 /// Whose property a label at the part shows.
 CLitModifiable* FindLinked(CLitAssyNode* part, int levels, const QString& property) {
     CLitModifiable* const linked = FindLinkedAncestor(part, levels);
-    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(linked);
-    if (levels > 0 || property != LIT_BOM_ID || !group || !group->GetBomId().isEmpty())
-        return linked;
-    // The number may have been given to the component that consists of the part.
-    const CLitSelection::ObjectSet owners =
-        LitNumberedParts::FindOwners({LitRef<CLitModifiable>(linked)});
-    return owners.size() == 1 ? owners.begin()->get() : linked;
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(linked);
+    if (levels > 0 || property != LIT_BOM_ID || !group) return linked;
+    // The number may have been given to the component that consists of the part, or to an assembly
+    // around that.
+    for (CLitAssyNode* node = &LitNumberedParts::FindOwner(*group); node; node = node->GetParent())
+        if (const CLitKAssyGroup* const numbered = node->AsKGroup();
+            numbered && !numbered->GetBomId().isEmpty())
+            return node;
+    return linked;
 }
 
 /// Older documents name the level above the part instead, behind a blank: its name is shown.

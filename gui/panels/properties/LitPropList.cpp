@@ -47,8 +47,23 @@ void GiveNumber(const CLitSelection::ObjectSet& selected, const CLitPropString& 
                 CLitPropertyMap& changes) {
     for (const LitRef<CLitModifiable>& object : selected)
         changes.RemoveProperty(object.get(), &number);
-    for (const LitRef<CLitModifiable>& owner : LitNumberedParts::FindOwners(selected))
+    const CLitSelection::ObjectSet owners = LitNumberedParts::FindOwners(selected);
+    for (const LitRef<CLitModifiable>& owner : owners)
         changes.SetProperty(owner.get(), LitClone(number));
+    if (number.GetValue().isEmpty()) return;
+
+    // Parts that had the number instead of their assembly would be counted beside it.
+    const LitRef<CLitPropString> none = LitClone(number);
+    none->SetValue({});
+    std::vector<CLitAssyNode*> nodes;
+    for (const LitRef<CLitModifiable>& owner : owners)
+        if (auto* const group = dynamic_cast<CLitAssyGroup*>(owner.get()))
+            group->CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes)
+        if (const CLitKAssyGroup* const part = node->AsKGroup();
+            part && !part->IsSpecialActor() && part->GetBomId() == number.GetValue() &&
+            !owners.contains(LitRef<CLitModifiable>(node)))
+            changes.SetProperty(node, none);
 }
 
 } // namespace

@@ -80,22 +80,23 @@ TEST_F(PartLabels, ShowTheGroupIntoWhichTheirPartHasCome) {
 
 TEST_F(PartLabels, ShowAndChangeTheNumberThatTheirPartsComponentHas) {
     constexpr std::int32_t CAD_PART = 1;
-    const auto component = AddGroup("Base");
+    const auto assembly = AddGroup("Assembly"), component = AddGroup("Base", assembly.get());
     component->StoreNodeType(CAD_PART);
     const auto part = AddMesh("Base", 0, 0, component.get());
     const auto callout = AddText<CLitCallout>("", part.get(), {});
-    callout->SetLinkedPropertyName("Actor.BomId");
+    const auto label = AddText("", part.get(), {});
+    for (CLitText* const text : {static_cast<CLitText*>(callout.get()), label.get()})
+        text->SetLinkedPropertyName("Actor.BomId");
     const std::tuple<CLitModifiable*, const char*, const char*> changes[] = {
-        {component.get(), "1", "1"},
-        {component.get(), "", " "},
-        {part.get(), "3", "3"},
-        {part.get(), "", " "},
+        {assembly.get(), "5", "5"}, {component.get(), "1", "1"}, {component.get(), "", "5"},
+        {part.get(), "3", "3"},     {part.get(), "", "5"},       {assembly.get(), "", " "},
         {component.get(), "1", "1"}};
     for (const auto& [object, number, shown] : changes) {
         Look();
         Change<CLitPropString>(*object, u"Actor.BomId", QString(number));
         Look();
         EXPECT_EQ(Shown(*callout), shown);
+        EXPECT_EQ(Shown(*label), shown);
     }
 
     GetSelections().Select(callout.get());

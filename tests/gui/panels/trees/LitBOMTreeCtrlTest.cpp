@@ -153,6 +153,8 @@ TEST_F(LitBOMTreeCtrlTest, a_thing_has_one_number_whichever_of_its_solids_or_gro
          {"Tooth", "Shaft"},
          "6",
          {{"5", 1}, {"8", 2}}},
+        // Its parts had been given the number.
+        {{{"Tooth", "8"}, {"Shaft", "8"}}, {"Drive"}, "", {{"8", 1}}},
     };
     CLitPropList grid;
     grid.SetVornic(m_core.get());
