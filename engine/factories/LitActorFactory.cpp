@@ -49,6 +49,17 @@ bool GiveGeometry(CLitObjGlobalServer& server, CLitActor& actor, const QString& 
     return true;
 }
 
+/// In the numbers that the document has had for the product so far. Parts of the same geometry get
+/// it from each other, and the arrays in files are shared.
+void FitToNumbers(CLitActor& actor, double scale) {
+    auto* const geode = dynamic_cast<sglGeode*>(actor.GetGeode());
+    auto* const record = geode ? dynamic_cast<CLitUserData*>(geode->getUserData()) : nullptr;
+    if (!record || record->m_dScale == 0 || record->m_dScale == scale) return;
+    sglMatrixf matrix;
+    matrix[0] = matrix[5] = matrix[10] = float(scale / std::exchange(record->m_dScale, scale));
+    CLitOptimizer::TransformGeode(geode, matrix, true);
+}
+
 /// The geometry file that a reference to a document or a geometry file stands for. Where there is
 /// none, the place that it would have.
 QString FindGeometryFile(const CLitVornic& core, const QString& reference) {
@@ -201,6 +212,7 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
     const LitUntrackedChange noKeys(core.GetKeyframer(), false);
     for (const auto& [actor, identifier, sourceFile] : wishes) {
         if (!GiveGeometry(*server, *actor, identifier, sourceFile, false)) continue;
+        FitToNumbers(*actor, LitGetNumberScale(*actor));
         actor->SetUpdateEnabled(true);
         ApplyLook(*actor);
         completed.push_back(actor);
@@ -244,6 +256,7 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
     const bool isWanted = *context.m_isGeometryWanted;
     if (isWanted) {
         if (!geometry.isEmpty()) LoadGeometry(actor, geometry, context);
+        FitToNumbers(actor, context.m_quantities.GetNumberScale());
     } else if (!geometry.isEmpty()) {
         const LitGeometryReference reference = SplitGeometryReference(geometry);
         AwaitGeometry(actor, reference,
@@ -262,6 +275,7 @@ sglRef<sglGeode> CLitActorFactory::LoadLooseGeometry(CLitVornic& core, const QSt
     factory->SetVornic(&core);
     const auto carrier = LitMake<CLitActor>(&core);
     factory->LoadGeometry(*carrier, value, context);
+    FitToNumbers(*carrier, 1);
     return carrier->GetGeometryGeode();
 }
 

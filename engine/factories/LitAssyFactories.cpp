@@ -1,5 +1,6 @@
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -19,6 +20,7 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropVect.h"
 #include "Fennix/services/LitXmlLog.h"
 
 #include <QFileInfo>
@@ -77,12 +79,40 @@ void NameBesideOthers(const CLitVornic& core, const XmlElement& root, const CLit
     context.m_pNamedGroup = &group;
 }
 
+/// The diagonal of the largest part.
+double FindLargest(const XmlElement& root) {
+    double largest = 0;
+    std::vector<XmlElement> elements{root};
+    while (!elements.empty()) {
+        const XmlElement element = elements.back();
+        elements.pop_back();
+        for (const XmlElement& child : element)
+            if (child.rawName().starts_with("CLit")) elements.push_back(child);
+        const XmlElement box = element.child("MeshAttributes").child("BBox");
+        CLitPropVect min(u"Min"), max(u"Max");
+        if (box && min.ReadXml(box, {}) && max.ReadXml(box, {}))
+            largest = std::max(largest, double((max.GetValue() - min.GetValue()).length()));
+    }
+    return largest;
+}
+
+/// The group stands for the product, of which there may be a next version, in another unit.
+void FollowNumbers(const CLitVornic& core, const XmlElement& root, CLitLoadContext& context) {
+    CLitKAssyGroup* const group = context.m_pParentGroup->AsKGroup();
+    if (!group || group->GetInstanceOfPath().isEmpty() || group->IsInstanceLoaded()) return;
+    const double document = core.GetUnitManager()->GetLengthUnit().GetFactorToSI();
+    LitFollowNumbers(*group, document * context.m_quantities.GetLengthFactor(), FindLargest(root));
+    context.m_quantities.SetNumberScale(LitGetNumberScale(*group));
+    context.m_place = LitGetContentPlace(*group);
+}
+
 class CLitAssyRootFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
                 CLitLoadContext& context) override {
         CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
         if (context.m_pParentGroup) {
+            FollowNumbers(*m_pVornic, element, context);
             if (context.m_bLoadGeometry) NameAfterProduct(*context.m_pParentGroup, element);
             NameBesideOthers(*m_pVornic, element, *context.m_pParentGroup, context);
             LoadChildren(element, context.m_pParentGroup, created, attach, context);

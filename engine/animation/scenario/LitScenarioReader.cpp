@@ -70,7 +70,7 @@ LitScenarioReader::LitScenarioReader(CLitVornic& core, Role role,
 
 void LitScenarioReader::SetGroup(const CLitKAssyGroup& group) {
     m_meaning.m_identifierPrefix = group.GetIdent();
-    m_meaning.m_place = group.GetWorldFrameAtRest().GetMatrix();
+    m_meaning.m_place = LitGetContentPlace(group);
 }
 
 void LitScenarioReader::SetTerms(const LitDocumentTerms& terms) {

@@ -36,6 +36,17 @@ CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
     return frame;
 }
 
+/// The anchor is in the coordinates of a part whose product has other numbers here than in its
+/// file.
+void FollowPart(CLitAnchor3D& anchor, double scale) {
+    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
+    if (scale == 1 || !part || part->IsSpecialActor()) return;
+    sglMatrixf matrix;
+    matrix[0] = matrix[5] = matrix[10] = float(scale);
+    // Its axes tell how large is what hangs on it.
+    anchor.ApplyMatrix(matrix);
+}
+
 /// A document names the part, but another one holds it, whose next version may be without: so the
 /// place is stored, too. Null for other owners.
 LitRef<CLitFrame> FindPlaceOfLinked(const CLitAnchor& anchor) {
@@ -136,6 +147,7 @@ bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,
     if (!frame) return false;
     ReadXmlFrame(frame, m_value);
     if (!ReadOwner(element, context)) return false;
+    if (context.m_pLoad) FollowPart(m_value, context.m_pLoad->m_quantities.GetNumberScale());
     // A view may have on the screen what is in space at rest, or the other way round.
     const QString onScreen = XmlGetAttribute(element, "OnScreen");
     const auto* const sensor = dynamic_cast<const CLitSensor*>(context.m_pOwner);

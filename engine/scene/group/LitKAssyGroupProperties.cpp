@@ -67,6 +67,8 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
          }},
         {Id(u"Assy.File"),
          [](CLitKAssyGroup& g) { return MakeProductModifier<CLitPropString>(g, u"Assy.File"); }},
+        {Id(u"Assy.Numbers"),
+         [](CLitKAssyGroup& g) { return MakeProductModifier<CLitPropString>(g, u"Assy.Numbers"); }},
     };
     return s_makers;
 }

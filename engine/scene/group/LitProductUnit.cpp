@@ -4,8 +4,12 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
+
+#include <QLocale>
 
 #include <cmath>
 #include <utility>
@@ -17,6 +21,9 @@ static std::int32_t GetLengthUnitId() {
     static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Assy.LengthUnit");
     return s_nId;
 }
+
+/// Documents used to store them with few digits.
+static bool IsSameUnit(double a, double b) { return std::abs(a / b - 1) < 0.05; }
 
 static double GetDocumentUnit(const CLitAssyNode& top) {
     const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&top);
@@ -65,6 +72,86 @@ void LitSetLengthUnit(CLitKAssyGroup& group, double metres) {
     const auto unit = LitMake<CLitPropNumerical<double>>(GetLengthUnitId());
     unit->SetValue(metres);
     group.SetNeutralValue(unit.get());
+}
+
+/// What the document knows of a linked product, as a value at rest of its group.
+namespace {
+
+struct ProductNumbers {
+    /// In metres, of lengths as the document has them; 0 when nobody knows.
+    double m_dUnit = 0;
+    /// The diagonal of the largest part in that unit; 0, too.
+    double m_dLargest = 0;
+    /// Of lengths in the file.
+    double m_dScale = 1;
+};
+
+std::int32_t GetNumbersId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Assy.Numbers");
+    return s_nId;
+}
+
+ProductNumbers GetNumbers(const CLitAssyNode& group) {
+    const auto* const noted =
+        dynamic_cast<const CLitPropString*>(group.GetNeutralProperty(GetNumbersId()));
+    const QStringList values = noted ? noted->GetValue().split(u' ') : QStringList();
+    if (values.size() != 3) return {};
+    const ProductNumbers numbers{values[0].toDouble(), values[1].toDouble(), values[2].toDouble()};
+    const bool isUsable = numbers.m_dUnit > 0 && numbers.m_dLargest >= 0 && numbers.m_dScale > 0 &&
+                          std::isfinite(numbers.m_dUnit * numbers.m_dLargest * numbers.m_dScale);
+    return isUsable ? numbers : ProductNumbers();
+}
+
+void SetNumbers(CLitKAssyGroup& group, const ProductNumbers& numbers) {
+    const auto getText = [](double value) {
+        return QString::number(value, 'g', QLocale::FloatingPointShortest);
+    };
+    const auto value = LitMake<CLitPropString>(GetNumbersId());
+    value->SetValue(getText(numbers.m_dUnit) + u' ' + getText(numbers.m_dLargest) + u' ' +
+                    getText(numbers.m_dScale));
+    group.SetNeutralValue(value.get());
+}
+
+/// Older documents only say in which unit the product came, if that was another one than theirs.
+/// Where the user has made up for the next version's unit, the numbers are that one's.
+double FindFormerUnit(const CLitKAssyGroup& group, double metres) {
+    const auto* const unit =
+        dynamic_cast<const CLitPropNumerical<double>*>(group.GetNeutralProperty(GetLengthUnitId()));
+    const double size =
+        double(group.GetWorldFrameAtRest().GetXAxis().length()) * GetDocumentUnit(group);
+    return unit && unit->GetValue() > 0 && !IsSameUnit(size, metres) ? unit->GetValue() : metres;
+}
+
+} // namespace
+
+void LitFollowNumbers(CLitKAssyGroup& group, double metres, double largest) {
+    const ProductNumbers known = GetNumbers(group);
+    const double unit = known.m_dUnit > 0 ? known.m_dUnit : FindFormerUnit(group, metres);
+    const double scale = metres / unit;
+    const double growth =
+        largest > 0 && known.m_dLargest > 0 ? largest / known.m_dLargest : 1 / scale;
+    const bool isConverted = !IsSameUnit(metres, unit) &&
+                             std::abs(std::log(growth * scale)) < std::abs(std::log(growth));
+    const ProductNumbers present = isConverted ? ProductNumbers{unit, largest * scale, scale}
+                                               : ProductNumbers{metres, largest, 1};
+    // What another document says of its products is changed here only where it has to be.
+    if (present.m_dScale != known.m_dScale || !LitIsInLinkedDocument(group))
+        SetNumbers(group, present);
+}
+
+double LitGetNumberScale(const CLitAssyNode& node) {
+    double scale = 1;
+    for (const CLitAssyNode* above = &node; above; above = above->GetParent())
+        if (const auto* const group = dynamic_cast<const CLitAssyGroup*>(above);
+            group && !group->GetInstanceOfPath().isEmpty())
+            scale *= GetNumbers(*group).m_dScale;
+    return scale;
+}
+
+sglMatrixf LitGetContentPlace(const CLitKAssyGroup& group) {
+    sglMatrixf matrix;
+    matrix[0] = matrix[5] = matrix[10] = float(LitGetNumberScale(group));
+    return group.GetWorldFrameAtRest().GetMatrix() * matrix;
 }
 
 static std::int32_t GetFrameScaleId() {

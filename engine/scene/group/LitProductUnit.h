@@ -2,6 +2,7 @@
 
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/object/LitRef.h"
+#include "sgl/sglMatrix.h"
 
 #include <map>
 
@@ -20,6 +21,19 @@ double LitGetLengthUnit(const CLitAssyNode& parent);
 double LitGetUnitScale(const CLitAssyNode& parent);
 /// For a new group, before anything comes into it.
 void LitSetLengthUnit(CLitKAssyGroup& group, double metres);
+
+/// The document has places, views and steps inside a linked product in the numbers that this has
+/// had so far. The next version may come in another unit: it is turned into those numbers while it
+/// is read.
+
+/// For a group whose product is about to be read, in a unit of so many metres. The largest part has
+/// that diagonal, 0 when nobody knows: if its number is still the same, only the name of the unit
+/// was corrected.
+void LitFollowNumbers(CLitKAssyGroup& group, double metres, double largest);
+/// By which lengths in the file of the product around the node are multiplied.
+double LitGetNumberScale(const CLitAssyNode& node);
+/// Where at rest the coordinates of that file are.
+sglMatrixf LitGetContentPlace(const CLitKAssyGroup& group);
 
 /// The same of the animation, which keeps its speed.
 
@@ -44,6 +58,11 @@ public:
     double GetFrameScale() const { return m_dFrame; }
     void SetFrameScale(double scale) { m_dFrame = scale; }
     /// @}
+    /// Of LitGetNumberScale.
+    /// @{
+    double GetNumberScale() const { return m_dNumber; }
+    void SetNumberScale(double scale) { m_dNumber = scale; }
+    /// @}
     /// One that says how large something is in the end, such as a measurement's.
     void ConvertSeen(CLitProperty& value) const { Convert(value, 1); }
     /// One in the coordinates of a part, whose shape was scaled by that factor. The place of the
@@ -55,7 +74,7 @@ public:
 private:
     void Convert(CLitProperty& value, double scale) const;
 
-    double m_dLength = 1, m_dArea = 1, m_dVolume = 1, m_dFrame = 1;
+    double m_dLength = 1, m_dArea = 1, m_dVolume = 1, m_dFrame = 1, m_dNumber = 1;
 };
 
 /// What a document that joins another one means by its numbers, and by those names of user

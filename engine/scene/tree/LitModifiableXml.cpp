@@ -106,6 +106,28 @@ bool IsPlainNumber(const CLitLoadContext& load, const QString& name) {
     return other != load.m_otherDefinitions.end() && other->second->GetUnit() == u"None";
 }
 
+// Of a part. The next version of a linked product may have other numbers for the same lengths.
+void ScaleStored(CLitProperty& value, const LitQuantityConversion& units) {
+    const double scale = units.GetNumberScale();
+    units.ConvertStored(value, scale);
+    if (scale == 1) return;
+    const auto scaleOrigin = [scale](CLitFrame& frame) {
+        frame.SetOrigin(frame.GetOrigin() * float(scale));
+    };
+    if (auto* const place = dynamic_cast<CLitPropLocation*>(&value)) {
+        CLitLocation location = place->GetValue();
+        CLitFrame frame = location.GetFrame();
+        scaleOrigin(frame);
+        location.SetFrame(frame, false);
+        if (location.FindAttachedFrame()) scaleOrigin(location.GetAttachedFrame());
+        place->SetValue(location);
+    } else if (auto* const axes = dynamic_cast<CLitProp<CLitFrame>*>(&value)) {
+        CLitFrame frame = axes->GetValue();
+        scaleOrigin(frame);
+        axes->SetValue(frame);
+    }
+}
+
 // Such a document may have other units. What users or measurements say is meant as it is seen, and
 // the limits of joints are lengths in the world.
 void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
@@ -118,8 +140,10 @@ void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
     if (isUsers || name.startsWith(u"KinematicLink.") ||
         (owner && owner->IsSpecialActor() && name.startsWith(u"Actor.Prop.")))
         units.ConvertSeen(value);
+    else if (!owner || owner->IsSpecialActor())
+        units.ConvertStored(value); // moved with the whole product
     else
-        units.ConvertStored(value);
+        ScaleStored(value, units);
 }
 
 // Gives the property the value that the parent's child of its name has, and returns it; null when

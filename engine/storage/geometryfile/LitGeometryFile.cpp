@@ -53,7 +53,11 @@ bool LitGeometryFile::ReadMore() {
     CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
     std::vector<sglRef<sglGeode>> geodes;
     if (!server || !m_loader.LoadMore(geodes)) return false;
+    const CLitIOManager* const io = m_core.GetIOManager();
+    const bool isOwn = io && m_path == io->GetGeometryFile();
     for (const sglRef<sglGeode>& geode : geodes) {
+        if (auto* const record = dynamic_cast<CLitUserData*>(geode->getUserData()); record && isOwn)
+            record->m_dScale = 0;
         LitFindTextures(m_core, m_path, *geode);
         server->RegisterGeode(geode.get(), m_sourceFile);
     }

@@ -55,6 +55,9 @@ public:
     std::int32_t m_nMerge = 1;
     /// Stands for all the geometry of another file, merged into one.
     bool m_bWholeFile = false;
+    /// The points of another document's file have been multiplied by that; 0 for what the document
+    /// has stored itself, as it needs it.
+    double m_dScale = 1;
     /// False for what the engine makes for itself, which no file stores.
     bool m_bPersistent = true;
     /// Finer and coarser forms of the geometry, which are stored but not drawn.

@@ -1,0 +1,187 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "sgl/nodes/sglGeode.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+/// A manual that links a pump, whose shaft lies in a group.
+class ProductNumbersTest : public testing::Test {
+protected:
+    void SetUp() override { CLitVornicPreferences::GetInstance().SetLoadProduct(true); }
+    void TearDown() override { CLitVornicPreferences::GetInstance().SetLoadProduct(true); }
+
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+    bool Save(const CLitVornic& core, const QString& name) const {
+        return core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {});
+    }
+    static void SetUnit(const CLitVornic& core, std::int32_t unit) {
+        CLitUnit length = core.GetUnitManager()->GetLengthUnit();
+        length.SetRangeLitToSI(unit);
+        core.GetUnitManager()->SetLengthUnit(length);
+    }
+    static CLitLocation MakeLocation(const sglVec3f& origin) {
+        CLitFrame frame;
+        frame.SetOrigin(origin);
+        CLitLocation location;
+        location.SetFrame(frame, false);
+        return location;
+    }
+    void Forget(const char* name, const QByteArray& property) const {
+        QFile file(At(name));
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        const QByteArray content = file.readAll();
+        ASSERT_TRUE(content.contains(property));
+        file.resize(0);
+        file.write(QByteArray(content).replace(property, "Unknown"));
+    }
+    /// At the shaft's corner.
+    static void AddArrow(CLitVornic& core, CLitActor& shaft, const char* name, float scale) {
+        const auto arrow = LitMake<CLitRLArrowLinear>(&core);
+        arrow->CLitObject::SetName(name);
+        arrow->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawRLArrowLinear>().get()).get());
+        core.GetSceneManager()->GetAssyRoot()->AddChild(arrow.get());
+        for (const std::int32_t id : {0, 1}) {
+            const auto anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = id;
+            anchor->SetOwner(&shaft);
+            anchor->SetOrigin(sglVec3f(float(id), 0, 2) * scale);
+            arrow->RemoveAnchor(arrow->FindAnchor(id));
+            arrow->AddAnchor(anchor.get());
+        }
+        arrow->CaptureNeutralSet();
+    }
+    static void Move(CLitVornic& core, CLitActor& part, int time, const sglVec3f& origin) {
+        core.GetKeyframer()->SetTimePos(float(time), nullptr, true);
+        const auto place = LitMake<CLitPropLocation>(IdOf(u"Actor.Location"));
+        place->SetValue(MakeLocation(origin));
+        const auto move = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+        move->GetMap().SetProperty(&part, place);
+        core.GetCommandManager()->PushCommand(move);
+        core.GetKeyframer()->SetTimePos(0, nullptr, true);
+    }
+    /// With lengths that many times as large.
+    void WritePump(std::int32_t unit, float scale, const char* file) const {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        SetUnit(*core, unit);
+        const auto drive = LitMake<CLitKAssyGroup>(core.get());
+        drive->SetName("drive");
+        core->GetSceneManager()->GetAssyRoot()->AddChild(drive.get());
+        const LitRef<CLitActorMesh> shaft = AddPart(*core, *drive, "shaft", "Shaft", 2),
+                                    lid = AddPart(*core, *drive, "lid", "Lid", 0);
+        sglMatrixf matrix;
+        matrix[0] = matrix[5] = matrix[10] = scale;
+        for (const LitRef<CLitActorMesh>& part : {shaft, lid})
+            CLitOptimizer::TransformGeode(part->GetGeometryGeode(), matrix, true);
+        drive->SetLocalLocation(MakeLocation({0, 0, 5 * scale}));
+        drive->AddNeutralProperty(IdOf(u"Actor.Location"));
+        AddArrow(*core, *shaft, "own", scale);
+        TakeInEverything(*core);
+        Move(*core, *lid, 10, {0, 4 * scale, 0});
+        ASSERT_TRUE(Save(*core, file));
+    }
+    static CLitActor& GetShaft(const CLitVornic& core) {
+        return *core.GetSceneManager()
+                    ->FindNodeByPath(QStringLiteral("pump.drive.shaft"))
+                    ->AsActor();
+    }
+    /// What is seen of the shaft, and of an arrow that points at its corner.
+    static std::string Describe(const CLitVornic& core) {
+        core.GetSceneManager()->GetSceneRoot();
+        QStringList places;
+        const auto add = [&places](const sglVec3f& point) {
+            for (const float value : {point.x, point.y, point.z})
+                places << QString::number(std::round(value * 100) / 100);
+        };
+        const CLitBBox bound = GetShaft(core).GetWorldBound();
+        add(bound.min);
+        add(bound.max);
+        const auto find = [&core](const char* name) {
+            return core.GetSceneManager()->FindNodeByPath(QString::fromLatin1(name))->AsActor();
+        };
+        for (const char* const arrow : {"arrow", "pump.own"})
+            add(find(arrow)->FindAnchor(1)->GetWorldFrame().GetOrigin());
+        add(find("pump.drive.lid")->GetWorldFrame().GetOrigin());
+        return places.join(u' ').toStdString();
+    }
+
+    QTemporaryDir m_folder;
+    ScriptedPrompts m_user;
+};
+
+} // namespace
+
+TEST_F(ProductNumbersTest, a_next_version_in_another_unit_is_as_large_as_the_former_one) {
+    constexpr std::int32_t MM = CLitUnit::LIT_UNIT_MILLIMETER, INCH = CLitUnit::LIT_UNIT_INCH;
+    constexpr struct {
+        std::int32_t m_former, m_next;
+        float m_scale;
+        const char* m_file;
+        /// The manual was saved before it knew these numbers.
+        bool m_isOlder = false;
+    } CASES[] = {
+        {INCH, MM, 25.4f, "pump.vrkXml"},
+        {INCH, MM, 25.4f, "pump.vrkXml", true},
+        {INCH, MM, 25.4f, "pump.vrk"},
+        {MM, INCH, 1 / 25.4f, "pump.vrkXml"},
+        // Only the name of the unit was wrong.
+        {INCH, MM, 1, "pump.vrkXml"},
+        {MM, INCH, 1, "pump.vrk"},
+    };
+    for (const auto& [former, next, scale, file, isOlder] : CASES)
+        for (const bool isLoaded : {true, false}) {
+            SCOPED_TRACE(testing::Message() << former << ' ' << scale << ' ' << file << isLoaded);
+            WritePump(former, 1, file);
+            const LitRef<CLitVornic> core = MakeDocument();
+            core->GetSceneManager()->CreateScene();
+            SetUnit(*core, MM);
+            ASSERT_TRUE(core->GetSceneManager()->InsertProduct(At(file), nullptr, "pump", true));
+            CLitActor& shaft = GetShaft(*core);
+            AddArrow(*core, shaft, "arrow", 1);
+            const std::string atRest = Describe(*core);
+            Move(*core, shaft, 10, {3, 0, 0});
+            core->GetKeyframer()->SetTimePos(10, nullptr, true);
+            const std::string moved = Describe(*core);
+            EXPECT_NE(moved, atRest);
+            core->GetKeyframer()->SetTimePos(0, nullptr, true);
+            ASSERT_TRUE(Save(*core, "a.vrkXml"));
+
+            if (isOlder) Forget("a.vrkXml", "Assy.Numbers");
+            WritePump(next, scale, file);
+            CLitVornicPreferences::GetInstance().SetLoadProduct(isLoaded);
+            for (const char* const name : {"a.vrkXml", "b.vrkXml", "c.vrk"}) {
+                SCOPED_TRACE(name);
+                const LitRef<CLitVornic> opened = OpenDocument(At(name));
+                CLitKAssyGroup& root = *opened->GetSceneManager()->GetAssyRoot();
+                CLitLoadOnDemandManager& loader = *opened->GetLoadOnDemandManager();
+                loader.LoadGroups({&root});
+                EXPECT_EQ(Describe(*opened), atRest);
+                loader.UnloadGroups({&root}, true);
+                loader.LoadGroups({&root});
+                EXPECT_EQ(Describe(*opened), atRest) << "unloaded meanwhile";
+                opened->GetKeyframer()->SetTimePos(10, nullptr, true);
+                EXPECT_EQ(Describe(*opened), moved);
+                opened->GetKeyframer()->SetTimePos(0, nullptr, true);
+                ASSERT_TRUE(Save(*opened, "b.vrkXml"));
+                ASSERT_TRUE(Save(*opened, "c.vrk"));
+            }
+            CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+        }
+}
