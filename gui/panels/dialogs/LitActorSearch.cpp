@@ -132,12 +132,23 @@ LitActorSearch::Matches LitActorSearch::Find(const CLitSelectionGroupsTreeCtrl& 
     const QScopedValueRollback matchCase(g_bFilterCaseSensitive, m_bMatchCase);
     LitFilterEvaluator evaluator(*filter);
 
+    // A part from CAD and its only solid have one name, and look the same when they are selected.
+    const auto isFoundAbove = [&](const QModelIndex& item, const CLitKAssyGroup& group) {
+        const QModelIndex above = item.parent();
+        CLitKAssyGroup* const part = above.isValid() ? tree.GetRow(above)->GetGroup() : nullptr;
+        return part && group.IsActor() && part->GetDisplayName() == group.GetDisplayName() &&
+               tree.model()->rowCount(above) == 1 && IsCandidate(tree, above) &&
+               evaluator.Passes(*part);
+    };
+
     Matches matches;
     QModelIndex item = start;
     do {
         item = backwards ? tree.GetPrevItemWrapped(item) : tree.GetNextItemWrapped(item);
         CLitKAssyGroup* const group = tree.GetRow(item)->GetGroup();
-        if (IsCandidate(tree, item) && evaluator.Passes(*group)) matches.emplace_back(group);
+        if (IsCandidate(tree, item) && evaluator.Passes(*group) &&
+            (way == Way::ALL || !isFoundAbove(item, *group)))
+            matches.emplace_back(group);
     } while (item != start && (way == Way::ALL || matches.empty()));
     return matches;
 }

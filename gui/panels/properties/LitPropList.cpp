@@ -116,6 +116,10 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
     // Nobody sees the blank behind a copied number.
     auto* const number = values->Find<CLitPropString>(LIT_BOM_ID);
     if (number) number->SetValue(number->GetValue().trimmed());
+    // Nobody finds a row of the tree that says nothing.
+    if (const auto* const name = values->Find<CLitPropString>(u"Actor.Name");
+        name && name->GetValue().trimmed().isEmpty())
+        values->RemoveProperty(name->GetNameID());
     // What follows from the values goes by how the objects were before.
     if (!intermediate) m_drag.TakeBack();
     const auto command = LitMake<CLitCmdChangePropertySet>(m_pVornic->GetPropertyManager());

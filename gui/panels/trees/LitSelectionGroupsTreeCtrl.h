@@ -152,7 +152,7 @@ private:
     LitBranchStates& GetStates() const;
     void SyncCaretFromDocument();
     /// The rows of the chosen groups are what the user has pointed at for that.
-    void SelectInDocument(const CLitSelection& selection, bool exact, bool underHotSpot,
+    void SelectInDocument(const CLitSelection& selection, bool exact, bool keepsUnlisted,
                           const LitBranchStates::Groups& chosen);
     /// As after a click beside the model: people see the properties of the view.
     void SelectView();

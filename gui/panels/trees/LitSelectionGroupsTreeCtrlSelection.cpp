@@ -13,6 +13,7 @@
 
 #include <QScopedValueRollback>
 
+#include <algorithm>
 #include <utility>
 
 // Selection and highlight, between the tree and the document.
@@ -181,7 +182,12 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     };
     const LitRef<CLitSelection> selection = asSelected(*present);
     *selection ^= *asSelected(*toggled);
-    SelectInDocument(*selection, exact, IsHotSpotMember(row), chosen);
+    // Labels that are selected stay so, unless the row would bring others.
+    const bool bringsNone = std::ranges::none_of(toggled->GetObjects(), [](const auto& object) {
+        const auto* const actor = dynamic_cast<const CLitActor*>(object.get());
+        return actor && actor->IsSpecialActor();
+    });
+    SelectInDocument(*selection, exact, bringsNone || IsHotSpotMember(row), chosen);
 }
 
 void CLitSelectionGroupsTreeCtrl::OnSelectForMenu(const QModelIndex& item) {
@@ -198,7 +204,7 @@ void CLitSelectionGroupsTreeCtrl::OnSelectForMenu(const QModelIndex& item) {
 }
 
 void CLitSelectionGroupsTreeCtrl::SelectInDocument(const CLitSelection& selection, bool exact,
-                                                   bool underHotSpot,
+                                                   bool keepsUnlisted,
                                                    const LitBranchStates::Groups& chosen) {
     CLitKSelectionManager* const manager = GetSelectionManager();
     if (!manager || manager->IsSelectionLocked()) return;
@@ -207,7 +213,7 @@ void CLitSelectionGroupsTreeCtrl::SelectInDocument(const CLitSelection& selectio
         manager->SetLastSelectedActor(caret->GetActor());
     const auto command = LitMake<CLitKCmdChangeSelection>(manager);
     command->SetExact(exact);
-    command->SetTreeFilter(DropsUnlistedActors() && !underHotSpot);
+    command->SetTreeFilter(DropsUnlistedActors() && !keepsUnlisted);
     command->SetSelection(selection);
     if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
     m_states.SetChosenBranches(chosen);

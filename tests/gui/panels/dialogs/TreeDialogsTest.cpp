@@ -48,6 +48,18 @@ TEST_F(LitActorSearchTest, steps_through_parts_and_assemblies_in_both_directions
     }
 }
 
+TEST_F(LitActorSearchTest, steps_over_the_only_solid_of_a_part_that_was_found) {
+    for (const char* const name : {"Gear", "Tooth", "Lid"})
+        Node(name).SetDisplayName("Bolt");
+    std::vector<const CLitModifiable*> found;
+    for (const Way way : {Way::NEXT, Way::NEXT, Way::NEXT, Way::PREVIOUS, Way::PREVIOUS}) {
+        ASSERT_TRUE(Search("Bolt", way));
+        found.push_back(Selecting().GetSelection()->GetList().front());
+    }
+    const CLitModifiable *const tooth = &Node("Tooth"), *const lid = &Node("Lid");
+    EXPECT_EQ(found, (std::vector{tooth, lid, tooth, lid, tooth}));
+}
+
 TEST_F(LitActorSearchTest, options_narrow_the_search) {
     const struct {
         const char* text;

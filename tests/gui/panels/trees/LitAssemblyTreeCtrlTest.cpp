@@ -108,6 +108,18 @@ TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
     EXPECT_EQ(History().GetDoneCount(), done);
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, labels_stay_selected_when_parts_are_added) {
+    const auto label = LitMake<CLitText>(m_core.get());
+    label->SetDisplayName("Label");
+    Node("Root").AddChild(label.get());
+    TakeInEverything(*m_core);
+    Selecting().Select(label.get());
+    Click(Find("Lid"), Qt::ControlModifier);
+    EXPECT_EQ(Selected(), "Label Lid");
+    Click(Find("Lid"), Qt::ControlModifier);
+    EXPECT_EQ(Selected(), "Label");
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, a_click_below_the_rows_selects_the_view_until_something_else_is) {
     const auto viewport = LitMake<CLitViewport>();
     m_core->GetViewportManager()->AddViewport(viewport.get());

@@ -201,6 +201,8 @@ TEST_F(LitBOMTreeCtrlTest, a_part_of_one_solid_has_one_name) {
         GridUser(grid).Type("Actor.Name", "Cog");
         for (const char* const name : {"Gear", "Tooth"})
             EXPECT_EQ(Node(name).GetDisplayName(), "Cog") << selected;
+        GridUser(grid).Type("Actor.Name", " ");
+        EXPECT_EQ(Node(selected).GetDisplayName(), "Cog");
         History().Undo();
     }
     grid.SetVornic(nullptr);
