@@ -64,7 +64,7 @@ void GatherShared(const std::set<LitRef<CLitModifiable>>& objects, std::vector<s
             if (!property || (first && !isOffered(*property))) return;
             found.push_back(modifier.GetPropertyID());
             if (property->IsVisible())
-                visible->AddProperty(LitToRealLength(*object, LitRef(property)));
+                visible->AddProperty(LitToSeenValue(*object, LitRef(property)));
         };
         found.clear();
         // A label would list all of its properties to find out whether it offers one.

@@ -16,36 +16,17 @@
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropertySet.h"
-#include "Fennix/property/LitPropIDServer.h"
 
 #include <set>
 #include <utility>
 
 namespace {
 
-/// Objects, with the number of a property
-using Properties = std::set<std::pair<const CLitModifiable*, std::int32_t>>;
-
-/// Colours and opacities of groups that would cover those that the user has set in them
-Properties FindCovers(const CLitView& view, const LitChangesInView& changes) {
-    Properties covers;
-    for (const QStringView name : {u"Actor.Color", u"Actor.Alpha"}) {
-        const std::int32_t id = CLitPropIDServer::Instance().GetID(name);
-        for (const auto& [object, set] : view.GetPropertyMap().GetObjectSets()) {
-            const auto* const node = dynamic_cast<const CLitAssyGroup*>(object.get());
-            if (!node || !changes.IsSet(*node, id)) continue;
-            for (const CLitAssyGroup* group = node->GetParent(); group; group = group->GetParent())
-                if (!covers.emplace(group, id).second) break;
-        }
-    }
-    return covers;
-}
-
 /// The object's present values with what the user had changed in the former ones. What has changed
 /// since stays. Null when nothing is taken; sets may be missing.
 LitRef<CLitPropertySet> TakeChanges(const CLitModifiable& object, const CLitPropertySet* present,
                                     const CLitPropertySet* former, const CLitPropertySet* changed,
-                                    const LitChangesInView& since, const Properties& covers) {
+                                    const LitChangesInView& since) {
     const auto taken = present ? LitMake<CLitPropertySet>(*present) : LitMake<CLitPropertySet>();
     std::vector<CLitProperty*> values;
     for (const CLitPropertySet* const set : {former, changed})
@@ -58,9 +39,7 @@ LitRef<CLitPropertySet> TakeChanges(const CLitModifiable& object, const CLitProp
         const auto isOld = [&](const CLitProperty* known) {
             return known && old ? LitIsSameValue(object, *known, old) : known == old;
         };
-        if (isOld(own) || !isOld(taken->FindProperty(id)) || since.IsSet(object, id) ||
-            covers.contains({&object, id}))
-            continue;
+        if (isOld(own) || !isOld(taken->FindProperty(id)) || since.IsSet(object, id)) continue;
         if (own)
             taken->SetProperty(LitClone(*own));
         else
@@ -122,14 +101,13 @@ LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, b
         const auto part = CLitView::Part(place);
         const LitRef<CLitPropertySet> taken =
             TakeChanges(*view.GetVornic()->GetCurrentViewport(), view.GetSet(part),
-                        former.GetSet(part), changed.GetSet(part), since, {});
+                        former.GetSet(part), changed.GetSet(part), since);
         if (!taken) continue;
         updated->SetSet(part, *taken);
         // It has turned with the vertical axis.
         if (part == CLitView::LIT_NAVIGATOR) updated->SetCameraMap(changed.GetCameraMap());
         isOther = true;
     }
-    const Properties covers = FindCovers(view, since);
     std::set<LitRef<CLitModifiable>> objects;
     for (const CLitView* const known : {&former, &changed})
         known->GetPropertyMap().CollectObjects(objects);
@@ -140,7 +118,7 @@ LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, b
             return known.GetPropertyMap().FindObjectSet(object.get());
         };
         const LitRef<CLitPropertySet> taken =
-            TakeChanges(*object, getSet(view), getSet(former), getSet(changed), since, covers);
+            TakeChanges(*object, getSet(view), getSet(former), getSet(changed), since);
         if (!taken) continue;
         if (taken->GetCount() > 0)
             updated->GetPropertyMap().SetObjectSet(object.get(), taken);

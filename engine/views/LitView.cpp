@@ -6,6 +6,7 @@
 #include "engine/geometry/LitNewId.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitWrittenFiles.h"
@@ -254,12 +255,12 @@ std::uint32_t CLitView::GetPropertyGroup(std::int32_t id) {
                 known[CLitPropIDServer::Instance().GetID(name)] = group;
         };
         add(LIT_VIEW_LOCATION, {u"Actor.Location"});
-        add(LIT_VIEW_OPACITY, {u"Actor.Alpha"});
+        add(LIT_VIEW_OPACITY, {u"Actor.Alpha", LIT_ALPHA_GIVEN});
         add(LIT_VIEW_MATERIAL,
-            {u"Actor.Color", u"Actor.Emission", u"Texture.Activation", u"Texture.Map.Path",
-             u"Texture.Projection.Mode", u"Texture.Blending.Mode", u"Texture.Border.Mode",
-             u"Texture.UV.Scale", u"Texture.UV.Ratio", u"Texture.Frame.2D", u"Texture.Frame.Gen",
-             u"Actor.Shininess", u"Actor.Env.Effect", u"Actor.Env.Map.Path"});
+            {u"Actor.Color", LIT_COLOR_GIVEN, u"Actor.Emission", u"Texture.Activation",
+             u"Texture.Map.Path", u"Texture.Projection.Mode", u"Texture.Blending.Mode",
+             u"Texture.Border.Mode", u"Texture.UV.Scale", u"Texture.UV.Ratio", u"Texture.Frame.2D",
+             u"Texture.Frame.Gen", u"Actor.Shininess", u"Actor.Env.Effect", u"Actor.Env.Map.Path"});
         add(LIT_VIEW_LINK, {u"Link"});
         return known;
     }();

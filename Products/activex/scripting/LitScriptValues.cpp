@@ -16,12 +16,12 @@ LitScriptValues::LitScriptValues(const CLitVornic& core, const platform::XmlDocu
     m_ids.erase(std::ranges::unique(m_ids).begin(), m_ids.end());
 }
 
-void AddRealLengths(const CLitModifiable& object, const CLitPropertySet& kept,
-                    CLitPropertySet& target) {
+void AddSeenValues(const CLitModifiable& object, const CLitPropertySet& kept,
+                   CLitPropertySet& target) {
     std::vector<CLitProperty*> properties;
     kept.GetProperties(properties);
     for (CLitProperty* const property : properties)
-        target.AddProperty(LitToRealLength(object, LitRef(property)));
+        target.AddProperty(LitToSeenValue(object, LitRef(property)));
 }
 
 void TakeRealLengths(const CLitModifiable& object, const CLitPropertySet& values) {

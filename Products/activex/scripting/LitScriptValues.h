@@ -10,11 +10,11 @@ class CLitModifiable;
 class CLitPropertySet;
 class CLitVornic;
 
-/// Scripts read and give lengths as people do, also of what stands in a scaled group
+/// Scripts read and give values as people do, such as lengths of what stands in a scaled group
 /// @{
 /// Those that the target has already stay.
-void AddRealLengths(const CLitModifiable& object, const CLitPropertySet& kept,
-                    CLitPropertySet& target);
+void AddSeenValues(const CLitModifiable& object, const CLitPropertySet& kept,
+                   CLitPropertySet& target);
 /// Turns what a script has given into what the object keeps.
 void TakeRealLengths(const CLitModifiable& object, const CLitPropertySet& values);
 /// @}

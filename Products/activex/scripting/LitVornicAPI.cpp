@@ -197,7 +197,7 @@ void CLitVornicAPI::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) {
     const auto told = LitMake<CLitPropertyMap>();
     for (const auto& [object, values] : changes->GetObjectSets()) {
         const auto seen = LitMake<CLitPropertySet>();
-        if (values) AddRealLengths(*object, *values, *seen);
+        if (values) AddSeenValues(*object, *values, *seen);
         told->SetObjectSet(object.get(), seen);
     }
     for (const auto& [handle, values] : changes->GetNamedSets())

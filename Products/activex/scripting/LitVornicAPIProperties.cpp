@@ -4,12 +4,14 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/history/LitObjectState.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitRealLength.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitVisitModifiers.h"
@@ -55,7 +57,7 @@ const std::array<std::int32_t, 2>& GetSizeIds() {
 /// As people read it.
 LitRef<CLitProperty> FindSeenProperty(const CLitModifiable& object, std::int32_t id) {
     if (std::ranges::find(GetSizeIds(), id) == GetSizeIds().end())
-        return LitToRealLength(object, object.GetPropertyById(id));
+        return LitToSeenValue(object, object.GetPropertyById(id));
     const LitRef<CLitProperty> shown = FindShownProperty(object, id);
     constexpr float UNKNOWN = -1;
     auto* const size = dynamic_cast<CLitPropNumerical<float>*>(shown.get());
@@ -66,21 +68,31 @@ LitRef<CLitProperty> FindSeenProperty(const CLitModifiable& object, std::int32_t
 void AddSeenProperties(const CLitModifiable& object, CLitPropertySet& set) {
     for (const std::int32_t id : GetSizeIds())
         set.AddProperty(FindSeenProperty(object, id));
-    AddRealLengths(object, *object.CreatePropertySet(), set);
+    AddSeenValues(object, *object.CreatePropertySet(), set);
 }
 
-/// Sizes that people can only read, scripts can't change either: a script may hand back all that it
-/// has been told of a part.
-void DropReadSizes(CLitPropertyMap& map) {
+/// A script may hand back all that it has been told of a part. That changes nothing of what people
+/// can only read, such as some sizes, and of the look that the part has from its groups.
+void DropRead(CLitPropertyMap& map) {
     std::vector<CLitModifiable*> objects;
     map.CollectObjects(objects);
-    for (CLitModifiable* const object : objects)
+    for (CLitModifiable* const object : objects) {
+        for (const QStringView name : {u"Actor.Color", u"Actor.Alpha"}) {
+            const CLitPropertySet* const set = map.FindObjectSet(object);
+            const CLitProperty* const value = set ? set->FindPropertyByName(name) : nullptr;
+            const LitRef<CLitProperty> own =
+                value ? object->GetPropertyById(value->GetNameID()) : nullptr;
+            if (own && !LitObjectState::HaveSameValue(*own, *value) &&
+                LitObjectState::HaveSameValue(*LitToSeenValue(*object, own), *value))
+                map.RemoveProperty(object, value);
+        }
         for (const std::int32_t id : GetSizeIds()) {
             const CLitPropertySet* const set = map.FindObjectSet(object);
             const CLitProperty* const value = set ? set->FindProperty(id) : nullptr;
             const LitRef<CLitProperty> seen = value ? FindShownProperty(*object, id) : nullptr;
             if (seen && seen->GetMarks() & LIT_PROP_READ_ONLY) map.RemoveProperty(object, value);
         }
+    }
 }
 
 /// Leaves out what the object lacks. Where its value differs, the property isn't marked changed.
@@ -92,7 +104,7 @@ void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
     for (const std::int32_t id : GetSizeIds())
         if (common.HasProperty(id)) own->AddProperty(FindSeenProperty(object, id));
     LitVisitModifiers(object, ids, true, [&](const CLitIModifier& modifier) {
-        own->AddProperty(LitToRealLength(object, LitRef(modifier.GetProperty())));
+        own->AddProperty(LitToSeenValue(object, LitRef(modifier.GetProperty())));
     });
     common.IntersectWith(*own);
 }
@@ -196,7 +208,8 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
     for (const auto& [object, values] : command->GetMap().GetObjectSets())
         TakeRealLengths(*object, *values);
-    DropReadSizes(command->GetMap());
+    DropRead(command->GetMap());
+    LitNoteGiven(command->GetMap());
     TakeNamedFiles(command->GetMap());
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
@@ -212,7 +225,8 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
     for (CLitModifiable* const object : SelectionFromText(selection, true)->GetList())
         if (const LitRef<CLitPropertySet> own = values.ReadFor(*object); own->GetCount() > 0)
             command->GetMap().SetObjectSet(object, own);
-    DropReadSizes(command->GetMap());
+    DropRead(command->GetMap());
+    LitNoteGiven(command->GetMap());
     if (command->GetMap().IsEmpty()) return false;
     TakeNamedFiles(command->GetMap());
     PublishMoves(*m_pVornic);

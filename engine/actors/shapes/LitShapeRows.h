@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/annotations/lines/LitActorRows.h"
+#include "engine/scene/actor/LitGivenLook.h"
 
 /// The properties that wires and points have as objects of the model.
 template <class Actor>
@@ -10,6 +11,10 @@ void AddModelRows(LitPropertyTable<Actor>& table) {
     LitActorRows<Actor>::AddCommon(table);
     table.AddMaker(u"Actor.BomId", &Actor::MakeBomIdModifier);
     table.AddMaker(u"Assy.TreeOrder", &Actor::MakeTreeOrderModifier);
+    table.AddMaker(LIT_COLOR_GIVEN,
+                   [](Actor& actor) { return LitMakeGivenModifier(actor, LitLook::COLOR); });
+    table.AddMaker(LIT_ALPHA_GIVEN,
+                   [](Actor& actor) { return LitMakeGivenModifier(actor, LitLook::OPACITY); });
     LitActorRows<Actor>::AddMetaProperties(table);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/commands/edit/LitHandDownLook.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitObjectState.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitRealLength.h"
 #include "engine/scene/tree/LitModifiable.h"
@@ -191,6 +192,7 @@ void CLitCmdChangePropertySet::SetFromPropertySet(const CLitPropertySet& values)
             }
     LitTakeAlong(GetMap());
     LitHandDownLook(GetMap());
+    LitNoteGiven(GetMap());
 }
 
 void CLitCmdChangePropertySet::SaveXml(const platform::XmlElement& parent) const {

@@ -3,7 +3,8 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -32,6 +33,12 @@ public:
             if (!group || group->IsSpecialActor() || !group->GetParent() || !IsGiven(*group))
                 continue;
             group->GetParent()->AddWithAncestors(m_above);
+            const CLitActor* const part = group->AsActor();
+            const LitLook look = m_bOpacity ? LitLook::OPACITY : LitLook::COLOR;
+            for (CLitAssyGroup* above = group->GetParent(); above; above = above->GetParent())
+                if (!IsNone(above->GetOwnColor()) &&
+                    (!part || !LitIsOverruled(*above, *part, look)))
+                    m_taken.insert(above);
             const CLitVornic* const core = group->GetVornic();
             const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
             if (!keyframer) continue;
@@ -66,7 +73,8 @@ private:
 
     /// Of a group above the objects.
     void Visit(CLitAssyGroup& group, const CLitColor& above) {
-        const CLitColor seen = Cover(above, group.GetOwnColor());
+        const bool isKept = IsNone(above) && !m_taken.contains(&group);
+        const CLitColor seen = Cover(above, isKept ? m_none : group.GetOwnColor());
         // Actors don't pass on what is their own.
         const bool isActor = group.IsActor();
         if (!IsNone(seen)) Set(group, isActor ? seen : m_none);
@@ -105,6 +113,8 @@ private:
     float m_fNow = 0;
     /// The groups in which the objects lie, up to the root.
     std::set<CLitAssyGroup*> m_above;
+    /// Those of them that the objects don't overrule.
+    std::set<const CLitAssyGroup*> m_taken;
     std::vector<std::pair<CLitAssyGroup*, LitRef<CLitProperty>>> m_values;
     bool m_bAnimated = false;
 };

@@ -26,7 +26,7 @@ LitRef<CLitProperty> FindShownProperty(const CLitModifiable& object, std::int32_
     // Modifiers can change their owner; here only their values are taken.
     const LitRef<CLitIModifier> modifier =
         const_cast<CLitModifiable&>(object).FindModifier(id, false);
-    return LitToRealLength(object, modifier ? modifier->GetProperty() : object.GetPropertyById(id));
+    return LitToSeenValue(object, modifier ? modifier->GetProperty() : object.GetPropertyById(id));
 }
 
 QString GetNumberDisplayText(const CLitProperty& property, const CLitUnitManager* units) {

@@ -544,8 +544,7 @@ void CLitActor::ApplyPendingChanges() {
 void CLitActor::TakeColorsFrom(const CLitMaterial& material) {
     if (!GetOwnColor().m_bDefined) SetOwnColor(material.m_diffuse, false);
     if (GetAlpha() == 255) SetOwnAlpha(material.m_diffuse.m_nAlpha);
-    const CLitColor inherited = GetInheritedColor();
-    SetEffectiveColor(inherited.m_bDefined ? inherited : GetOwnColor());
+    SetEffectiveColor(LitGetSeenColor(*this));
     RefreshEffectiveAlpha();
     m_bAlphaFromParent = true;
 }

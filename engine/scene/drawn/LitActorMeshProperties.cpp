@@ -1,6 +1,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
@@ -144,6 +145,10 @@ const std::unordered_map<std::int32_t, Offer>& GetOffers() {
             {u"Actor.LayerOpacity", {Call<&Mesh::MakeLayerOpacityModifier>}},
             {u"Actor.Pulse", {Call<&Mesh::MakePulseModifier>}},
             {u"Actor.Pulse.Color", {Call<&Mesh::MakePulseColorModifier>, Offer::PULSE}},
+            {LIT_COLOR_GIVEN,
+             {[](Mesh& mesh) { return LitMakeGivenModifier(mesh, LitLook::COLOR); }}},
+            {LIT_ALPHA_GIVEN,
+             {[](Mesh& mesh) { return LitMakeGivenModifier(mesh, LitLook::OPACITY); }}},
             {u"Link", {Call<&Mesh::MakeLinkModifier>}},
             {u"Link.Resource.Pack",
              {Call<&Mesh::MakeLinkResourcePackModifier>, Offer::LINKED_FILE}},
@@ -205,6 +210,8 @@ void CLitActorMesh::GetModifiers(CLitModifierList& list, bool all) {
     add(s_animation);
     if (GetKineLink() || all) AppendKinematicModifiers(list, all);
     add(s_display);
+    for (const LitLook look : {LitLook::COLOR, LitLook::OPACITY})
+        if (LitKnowsGiven(*this, look)) list.push_back(LitMakeGivenModifier(*this, look));
     AppendMetaPropertyModifiers(list);
     add(s_events);
     add(s_material);

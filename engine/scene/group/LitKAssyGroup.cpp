@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitCarriedParts.h"
 #include "engine/scene/kinematics/LitKineLink.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
@@ -40,16 +41,11 @@ bool CLitKAssyGroup::IsCopyPasteKind() const {
 }
 
 void CLitKAssyGroup::RefreshAppearance() {
-    if (GetParent()) {
-        const CLitColor inherited = GetInheritedColor();
-        SetEffectiveColor(inherited.m_bDefined ? inherited : GetOwnColor());
-    }
+    if (GetParent()) SetEffectiveColor(LitGetSeenColor(*this));
     RefreshEffectiveAlpha();
 }
 
-void CLitKAssyGroup::RefreshEffectiveAlpha() {
-    SetEffectiveAlpha(std::uint8_t((GetAlpha() * GetParentAlpha() + 127) / 255));
-}
+void CLitKAssyGroup::RefreshEffectiveAlpha() { SetEffectiveAlpha(LitGetSeenAlpha(*this)); }
 
 CLitColor CLitKAssyGroup::GetInheritedColor() const {
     CLitAssyGroup* const parent = GetParent();

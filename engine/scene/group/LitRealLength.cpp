@@ -1,5 +1,6 @@
 #include "engine/scene/group/LitRealLength.h"
 
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitUnit.h"
@@ -62,10 +63,10 @@ void Multiply(CLitProperty& value, double factor) {
 
 } // namespace
 
-LitRef<CLitProperty> LitToRealLength(const CLitModifiable& object,
-                                     const LitRef<CLitProperty>& value) {
+LitRef<CLitProperty> LitToSeenValue(const CLitModifiable& object,
+                                    const LitRef<CLitProperty>& value) {
     const double scale = value ? GetScale(object, *value) : 1;
-    if (scale == 1) return value;
+    if (scale == 1) return LitToSeenLook(object, value);
     const LitRef<CLitProperty> real = LitClone(*value);
     Multiply(*real, scale);
     return real;

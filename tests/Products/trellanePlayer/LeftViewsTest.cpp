@@ -1,11 +1,11 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/commands/edit/LitHandDownLook.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
@@ -17,6 +17,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
 #include <functional>
@@ -52,10 +53,10 @@ protected:
         color->SetValue(CLitColor(red, 0, 0));
         Give(part, color);
     }
-    void Give(CLitKAssyGroup& part, const LitRef<CLitProperty>& color) {
+    void Give(CLitKAssyGroup& part, const LitRef<CLitProperty>& value) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
-        command->GetMap().SetProperty(&part, color);
-        LitHandDownLook(command->GetMap());
+        command->GetMap().SetProperty(&part, value);
+        LitNoteGiven(command->GetMap());
         GetCore().GetCommandManager()->PushCommand(command);
     }
     /// In the view; 0 for the part's own colour.
@@ -206,21 +207,38 @@ TEST_F(LeftViewsTest, are_as_the_user_has_set_them_last_also_after_a_save_withou
     EXPECT_EQ(GetViewports().GetRenderMode(), mode);
 }
 
-TEST_F(LeftViewsTest, show_what_was_coloured_last_in_an_assembly_with_a_colour_of_its_own) {
+TEST_F(LeftViewsTest, show_what_was_set_in_an_assembly_with_a_look_of_its_own) {
     LitRef<CLitActor> sibling;
     for (CLitActor* const actor : GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
         if (actor->GetDisplayName() == u"Motor housing") sibling = actor;
     ASSERT_TRUE(sibling);
+    const auto makeOpacity = [](std::uint8_t opacity) {
+        const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
+        alpha->SetValue(opacity);
+        return alpha;
+    };
+    // The motor, which both parts are in, though not in the same of its groups
+    CLitAssyGroup& motor = *m_part->GetParent()->GetParent();
+    const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+    color->SetValue(CLitColor(99, 0, 0));
+    for (const LitRef<CLitProperty>& rest :
+         {LitRef<CLitProperty>(color), LitRef<CLitProperty>(makeOpacity(150))}) {
+        motor.SetNeutralValue(rest.get());
+        motor.ResetToNeutral(rest->GetID());
+    }
     Show(0);
-    // The motor's, which both parts are in, though not in the same of its groups
-    SetRed(dynamic_cast<CLitKAssyGroup&>(*m_part->GetParent()->GetParent()), 99);
-    Save(Yes);
     SetRed(*sibling, 11);
+    Give(*sibling, makeOpacity(40));
     Show(1);
     Show(0);
     SetRed(*m_part, 22);
+    Give(*m_part, makeOpacity(60));
     Save(Yes);
-    EXPECT_EQ(m_part->GetEffectiveColor().m_nRed, 22);
+    const auto describe = [](const CLitActor& part) {
+        return part.GetEffectiveColor().ToText().toStdString();
+    };
+    EXPECT_EQ(describe(*sibling), "Color R:11 G:0 B:0 A:40");
+    EXPECT_EQ(describe(*m_part), "Color R:22 G:0 B:0 A:60");
 }
 
 TEST_F(LeftViewsTest, leave_the_camera_where_it_is_when_the_shown_one_is_updated) {

@@ -9,6 +9,9 @@
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/meta/LitMetaPropertyManager.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Products/activex/scripting/LitScriptObjects.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
@@ -98,6 +101,51 @@ TEST_F(ScriptedProperties, a_size_follows_its_scale_at_once) {
     const std::string before = ValueOf("P1#", "Actor.Prop.BboxVolume");
     Call("SetPropertySet", Named("P1#"), Set(R"(<Scale.X Value="2"/>)"));
     EXPECT_NE(ValueOf("P1#", "Actor.Prop.BboxVolume"), before);
+}
+
+TEST_F(ScriptedProperties, colours_and_opacities_of_coloured_groups_are_told_as_they_are_seen) {
+    const auto group = GetPart("G1.P1").GetParent();
+    const auto orange = LitMake<CLitPropColor>(u"Actor.Color");
+    orange->SetValue({200, 100, 0});
+    const auto glass = LitMake<CLitPropUChar>(u"Actor.Alpha");
+    glass->SetValue(102);
+    for (const LitRef<CLitProperty>& rest :
+         {LitRef<CLitProperty>(orange), LitRef<CLitProperty>(glass)}) {
+        group->SetNeutralValue(rest.get());
+        group->ResetToNeutral(rest->GetID());
+    }
+    const auto read = [this](const char* key) {
+        return Call("GetPropertyValue", Named("P1#"), key).toString();
+    };
+    const auto describe = [this] {
+        PublishMoves(GetCore());
+        return GetPart("G1.P1").GetEffectiveColor().ToText().toStdString();
+    };
+    const QString color = read("Actor.Color"), opacity = read("Actor.Alpha");
+    EXPECT_TRUE(color.contains(R"(R="200" G="100" B="0")")) << color.toStdString();
+    EXPECT_TRUE(opacity.contains(R"(Value="102")")) << opacity.toStdString();
+
+    Call("SetPropertySet", Named("P1#"), Set(color + opacity));
+    EXPECT_EQ(CountSteps(), 0) << "handed back as it was read";
+    Call("SetPropertySet", Named("P1#"),
+         Set(R"(<Actor.Color R="0" G="0" B="255"/><Actor.Alpha Value="250"/>)"));
+    EXPECT_EQ(describe(), "Color R:0 G:0 B:255 A:250");
+    EXPECT_TRUE(read("Actor.Color").contains(R"(R="0" G="0" B="255")"));
+    EXPECT_TRUE(read("Actor.Alpha").contains(R"(Value="250")"));
+    Call("SetPropertySet", Named("P1#"), Set(color + opacity));
+    EXPECT_EQ(describe(), "Color R:200 G:100 B:0 A:102");
+
+    // What the group is given later, its parts show, too.
+    Call("SetPropertySet", Named("G1#"), Set(R"(<Actor.Color R="0" G="255" B="0"/>)"));
+    EXPECT_EQ(describe(), "Color R:0 G:255 B:0 A:102");
+    Call("SetPropertySet", Named("G1#"), Set(color));
+    Call("SetPropertySet", Named("G1#"), Set(R"(<Actor.Alpha Value="51"/>)"));
+    EXPECT_EQ(describe(), "Color R:200 G:100 B:0 A:51");
+    glass->SetValue(0);
+    group->SetNeutralValue(glass.get());
+    Call("SetPropertySet", Named("G1#"), Set(R"(<Actor.Alpha Value="128"/>)"));
+    EXPECT_EQ(describe(), "Color R:200 G:100 B:0 A:51") << "on its way from nothing";
+    EXPECT_TRUE(read("Actor.Alpha").contains(R"(Value="102")"));
 }
 
 TEST_F(ScriptedProperties, areas_and_volumes_are_told_as_people_read_them) {

@@ -7,14 +7,17 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/forms/LitWrittenFiles.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -383,4 +386,157 @@ TEST_F(EditedProductsTest, moved_parts_go_as_far_from_where_they_rest_in_the_nex
                                   "<VY X='0' Y='0' Z='-1'/>")) +
               makeGroup("'foot'", "<Origin X='0' Y='0' Z='6'/>" + axes));
     expectHeights(220, 13);
+}
+
+namespace {
+
+/// The product has a drive with a colour and an opacity of its own, as CAD gives them.
+class LooksOfProductsTest : public EditedProductsTest {
+protected:
+    void WriteDrive(const CLitColor& color,
+                    std::initializer_list<const char*> parts = {"motor", "shaft"}) const {
+        const LitRef<CLitVornic> pump = MakeDocument();
+        pump->GetSceneManager()->CreateScene();
+        const auto drive = LitMake<CLitKAssyGroup>(pump.get());
+        drive->SetName("drive");
+        pump->GetSceneManager()->GetAssyRoot()->AddChild(drive.get());
+        for (const char* const part : parts)
+            AddPart(*pump, *drive, part, part, 5);
+        TakeInEverything(*pump);
+        drive->SetNeutralValue(MakeColor(color).get());
+        drive->SetNeutralValue(MakeOpacity(color.m_nAlpha).get());
+        ASSERT_TRUE(Save(*pump, "pump.vrkXml"));
+    }
+    static LitRef<CLitProperty> MakeColor(const CLitColor& color) {
+        const auto property = LitMake<CLitPropColor>(u"Actor.Color");
+        property->SetValue(color);
+        return property;
+    }
+    static LitRef<CLitProperty> MakeOpacity(std::uint8_t opacity) {
+        const auto property = LitMake<CLitPropUChar>(u"Actor.Alpha");
+        property->SetValue(opacity);
+        return property;
+    }
+    /// As in the properties pane
+    static void Give(const CLitVornic& core, const char* path,
+                     std::initializer_list<LitRef<CLitProperty>> values) {
+        const auto set = LitMake<CLitPropertySet>();
+        for (const LitRef<CLitProperty>& value : values)
+            set->SetProperty(value);
+        core.GetSelectionManager()->Select(&Part(core, path));
+        const auto command = LitMake<CLitCmdChangePropertySet>(core.GetPropertyManager());
+        command->SetFromPropertySet(*set);
+        core.GetCommandManager()->PushCommand(command);
+    }
+    /// What is seen of the parts of that group.
+    static std::string Describe(const CLitVornic& core, const QString& group = "a.drive") {
+        core.GetSceneManager()->GetAssyRoot()->PublishChanges();
+        LitActorList actors;
+        core.GetSceneManager()->FindNodeByPath(group)->AsGroup()->CollectActors(actors);
+        QStringList looks;
+        for (const CLitActor* const actor : actors) {
+            const CLitColor& color = actor->GetEffectiveColor();
+            looks << QStringLiteral("%1 %2 %3 %4")
+                         .arg(color.m_nRed)
+                         .arg(color.m_nGreen)
+                         .arg(color.m_nBlue)
+                         .arg(color.m_nAlpha);
+        }
+        return looks.join(", ").toStdString();
+    }
+};
+
+} // namespace
+
+TEST_F(LooksOfProductsTest, what_nobody_has_coloured_follows_its_group_in_the_next_version) {
+    WriteDrive({200, 100, 0, 100});
+    const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    const std::string original = Describe(*core);
+    EXPECT_EQ(original, "200 100 0 100, 200 100 0 100");
+    Give(*core, "a.drive.motor", {MakeColor({0, 0, 255}), MakeOpacity(250)});
+    const std::string changed = "0 0 255 250, 200 100 0 100";
+    EXPECT_EQ(Describe(*core), changed);
+    core->GetCommandManager()->Undo();
+    EXPECT_EQ(Describe(*core), original);
+    core->GetCommandManager()->Redo();
+    EXPECT_EQ(Describe(*core), changed);
+    for (const char* const name : {"book.vrk", "book.vrkXml"}) {
+        ASSERT_TRUE(Save(*core, name));
+        EXPECT_EQ(Describe(*OpenDocument(At(name))), changed) << name;
+    }
+    // What is around the handbook counts for all of it.
+    Write("hall", {{"glass", "book"}});
+    const LitRef<CLitVornic> hall = OpenDocument(At("hall.vrkXml"));
+    hall->GetSceneManager()->FindNodeByPath("glass")->SetNeutralValue(MakeOpacity(128).get());
+    ASSERT_TRUE(Save(*hall, "hall.vrkXml"));
+    EXPECT_EQ(Describe(*OpenDocument(At("hall.vrkXml")), "glass.a.drive"),
+              "0 0 255 125, 200 100 0 50");
+
+    CLitColor none;
+    none.m_bDefined = false;
+    const std::pair<CLitColor, std::string> versions[] = {
+        {{0, 200, 200, 150}, "0 0 255 250, 0 200 200 150, 0 200 200 150"},
+        {none, "0 0 255 250, 255 0 0 255, 255 0 0 255"},
+        {{9, 9, 9, 9}, "0 0 255 250, 9 9 9 9, 9 9 9 9"}};
+    for (const auto& [color, expected] : versions) {
+        WriteDrive(color, {"motor", "shaft", "fan"});
+        const LitRef<CLitVornic> next = OpenDocument(At("book.vrkXml"));
+        EXPECT_EQ(Describe(*next), expected);
+        ASSERT_TRUE(Save(*next, "book.vrkXml"));
+    }
+}
+
+TEST_F(LooksOfProductsTest, what_was_coloured_stays_so_when_its_group_gets_its_first_colour) {
+    CLitColor none;
+    none.m_bDefined = false;
+    WriteDrive(none);
+    const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    Give(*core, "a.drive.motor", {MakeColor({0, 0, 255})});
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    WriteDrive({0, 200, 200});
+    EXPECT_EQ(Describe(*OpenDocument(At("book.vrkXml"))), "0 0 255 255, 0 200 200 255");
+}
+
+TEST_F(LooksOfProductsTest, typed_opacities_stay_in_the_next_version_of_their_product) {
+    const struct {
+        const char* m_text;
+        float m_fTime;
+        std::vector<std::pair<const char*, std::uint8_t>> m_typed;
+        const char* m_seen;
+        const char* m_next;
+    } cases[] = {
+        {"a later step",
+         10,
+         {{"a.drive.motor", 102}},
+         "255 0 0 102, 255 0 0 102",
+         "255 0 0 102, 255 0 0 255"},
+        {"the first step",
+         0,
+         {{"a.drive.motor", 102}},
+         "255 0 0 102, 255 0 0 102",
+         "255 0 0 102, 255 0 0 255"},
+        {"all opaque but one",
+         0,
+         {{"a.drive.motor", 255}, {"a.drive.shaft", 255}, {"a.drive.motor", 102}},
+         "255 0 0 102, 255 0 0 255",
+         "255 0 0 102, 255 0 0 255"},
+    };
+    CLitColor glass(0, 0, 0, 102), opaque;
+    glass.m_bDefined = opaque.m_bDefined = false;
+    for (const auto& [text, time, typed, seen, next] : cases) {
+        SCOPED_TRACE(text);
+        QFile::remove(At("book.vrkSce"));
+        Write("book", {{"a", "pump"}});
+        WriteDrive(glass);
+        const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+        core->GetKeyframer()->SetTimePos(time, nullptr, true);
+        for (const auto& [part, opacity] : typed)
+            Give(*core, part, {MakeOpacity(opacity)});
+        EXPECT_EQ(Describe(*core), seen);
+        ASSERT_TRUE(Save(*core, "book.vrkXml"));
+        WriteDrive(opaque);
+        const LitRef<CLitVornic> opened = OpenDocument(At("book.vrkXml"));
+        opened->GetKeyframer()->SetTimePos(time, nullptr, true);
+        EXPECT_EQ(Describe(*opened), next);
+    }
 }

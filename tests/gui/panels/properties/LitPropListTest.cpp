@@ -84,6 +84,7 @@ TEST_F(LitPropListTest, parts_show_what_they_are_given_also_in_a_coloured_and_tr
     AddMesh("Other", 0, 1, outer.get());
     Set<CLitPropColor>(*outer, u"Actor.Color", CLitColor(0, 128, 0));
     Set<CLitPropUChar>(*outer, u"Actor.Alpha", std::uint8_t(128));
+    outer->CaptureNeutralSet();
     // The part, its neighbour and the other one.
     const auto describe = [this] {
         GetRoot().PublishChanges();
