@@ -640,6 +640,7 @@ bool Comparison::MatchRenamed() {
 }
 
 /// A part that was renamed and moved at once is the only one that has gone, and the only new one.
+/// Other instances of what has stayed may have gone or come.
 bool Comparison::MatchReplaced() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups) {
@@ -647,13 +648,13 @@ bool Comparison::MatchReplaced() {
         std::vector<const Present*> added;
         for (const auto& [name, nodes] : group.m_parts) {
             // All instances of a part have its new name.
-            const bool hasStayed = !nodes.m_numbers.empty() && !nodes.m_formerNumbers.empty();
+            if (!nodes.m_numbers.empty() && !nodes.m_formerNumbers.empty()) continue;
             for (const auto& [number, former] : nodes.m_former)
-                if (!IsTaken(former)) gone.push_back(hasStayed ? nullptr : &former);
+                if (!IsTaken(former)) gone.push_back(&former);
             for (const Present& node : nodes.m_present)
-                if (!IsKnown(*node.m_pNode)) added.push_back(hasStayed ? nullptr : &node);
+                if (!IsKnown(*node.m_pNode)) added.push_back(&node);
         }
-        if (gone.size() != 1 || added.size() != 1 || !gone.front() || !added.front()) continue;
+        if (gone.size() != 1 || added.size() != 1) continue;
         const Former& former = *gone.front();
         const Present& node = *added.front();
         if (IsAssembly(*node.m_pNode) != IsAssembly(former.m_node) ||

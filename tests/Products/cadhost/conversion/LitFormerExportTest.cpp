@@ -172,6 +172,7 @@ TEST_F(LitFormerExportTest, APartThatWasRenamedAndMovedIsTheOnlyOneThatHasGoneAn
         bool isSame;
     } cases[] = {{{base, cover}, {base, lid}, true},
                  {{base, cover}, {base, lid, {"", "Seal-1", 3}}, false},
+                 {{base, cover}, {base, lid, {"", "Base-2", 3}}, true},
                  {{base, cover, {"", "Cover-2", 3}}, {base, lid, {"", "Cover-2", 3}}, false}};
     for (const auto& [former, present, isSame] : cases) {
         const QString identifier = ExportGrouped(former).at({1000, 0});
