@@ -7,6 +7,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitPlaceFromRest.h"
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "engine/scene/tree/LitModifiable.h"
@@ -128,6 +129,19 @@ void ScaleStored(CLitProperty& value, const LitQuantityConversion& units) {
     }
 }
 
+// What is drawn in the coordinates of a group keeps its size there.
+void ScaleInGroup(CLitProperty& value, const CLitAssyGroup& drawn, double scale) {
+    auto* const place = scale == 1 ? nullptr : dynamic_cast<CLitPropLocation*>(&value);
+    const auto* const placed = place ? dynamic_cast<const CLitKAssyGroup*>(&drawn) : nullptr;
+    const CLitKAssyGroup* const group = placed ? placed->GetFrameParent() : nullptr;
+    if (!group || group->IsSpecialActor()) return;
+    sglMatrixf matrix;
+    matrix[0] = matrix[5] = matrix[10] = float(scale);
+    CLitLocation location = place->GetValue();
+    location.ApplyMatrix(matrix);
+    place->SetValue(location);
+}
+
 // Such a document may have other units. What users or measurements say is meant as it is seen, and
 // the limits of joints are lengths in the world.
 void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
@@ -140,10 +154,11 @@ void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
     if (isUsers || name.startsWith(u"KinematicLink.") ||
         (owner && owner->IsSpecialActor() && name.startsWith(u"Actor.Prop.")))
         units.ConvertSeen(value);
-    else if (!owner || owner->IsSpecialActor())
-        units.ConvertStored(value); // moved with the whole product
-    else
+    else if (owner && !owner->IsSpecialActor())
         ScaleStored(value, units);
+    else
+        units.ConvertStored(value); // placed with the whole product
+    if (owner && owner->IsSpecialActor()) ScaleInGroup(value, *owner, units.GetNumberScale());
 }
 
 // Gives the property the value that the parent's child of its name has, and returns it; null when

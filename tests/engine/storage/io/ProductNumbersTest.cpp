@@ -1,3 +1,5 @@
+#include "engine/actors/axes/LitCS.h"
+#include "engine/actors/axes/LitDrawCS.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
@@ -93,6 +95,12 @@ protected:
         drive->SetLocalLocation(MakeLocation({0, 0, 5 * scale}));
         drive->AddNeutralProperty(IdOf(u"Actor.Location"));
         AddArrow(*core, *shaft, "own", scale);
+        const auto axes = LitMake<CLitCS>(core.get());
+        axes->CLitObject::SetName("axes");
+        axes->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
+        drive->AddChild(axes.get());
+        axes->SetLocalLocation(MakeLocation({0, 0, 3 * scale}));
+        axes->AddNeutralProperty(IdOf(u"Actor.Location"));
         TakeInEverything(*core);
         Move(*core, *lid, 10, {0, 4 * scale, 0});
         ASSERT_TRUE(Save(*core, file));
@@ -118,7 +126,8 @@ protected:
         };
         for (const char* const arrow : {"arrow", "pump.own"})
             add(find(arrow)->FindAnchor(1)->GetWorldFrame().GetOrigin());
-        add(find("pump.drive.lid")->GetWorldFrame().GetOrigin());
+        for (const char* const part : {"pump.drive.lid", "pump.drive.axes"})
+            add(find(part)->GetWorldFrame().GetOrigin());
         return places.join(u' ').toStdString();
     }
 
