@@ -185,8 +185,8 @@ TEST_F(CoordinateSystemTest, TheVerticalAxisIsTheWorldsAgainOnceItIsNoLongerUsed
     }
 }
 
-TEST_F(CoordinateSystemTest, TheVerticalAxisIsTheWorldsAgainInViewsAndAfterOpening) {
-    constexpr std::uint32_t Y_UP = 1, Z_DOWN = 5, OF_SYSTEM = 6;
+TEST_F(CoordinateSystemTest, OnceItIsDeletedViewsKeepTheirGroundAndTheDocumentHasItsOwnAgain) {
+    constexpr std::uint32_t Y_UP = 1, Z_UP = 2, Z_DOWN = 5, OF_SYSTEM = 6;
     GetManager().SetCameraSmoothTime(0);
     const auto system = AddSystem();
     const auto capture = [this](const char* name) {
@@ -213,7 +213,7 @@ TEST_F(CoordinateSystemTest, TheVerticalAxisIsTheWorldsAgainInViewsAndAfterOpeni
     EXPECT_EQ(navigator.GetVerticalMode(), Z_DOWN);
     commands.DeleteActors({FindTwin(*opened, *system)});
     commands.GoToView(1);
-    EXPECT_EQ(navigator.GetVerticalMode(), Y_UP);
+    EXPECT_EQ(navigator.GetVerticalMode(), Z_UP);
     commands.GoToView(0);
     const auto rewind = LitMake<CLitCmdChangeTimePos>(opened->GetKeyframer());
     rewind->SetFrame(0);
