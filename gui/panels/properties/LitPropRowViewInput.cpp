@@ -128,6 +128,12 @@ bool CLitPropRowView::EditNextRow(const CLitPropRow& row, bool forward) {
     return false;
 }
 
+bool CLitPropRowView::focusNextPrevChild(bool next) {
+    // Who has typed a value goes on to the next one.
+    const LitRef<CLitPropRow> row = hasFocus() && m_keys.AreUsed() ? GetCurrentRow() : nullptr;
+    return (row && EditNextRow(*row, next)) || QTreeView::focusNextPrevChild(next);
+}
+
 void CLitPropRowView::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
     QTreeView::currentChanged(current, previous);
     const CLitPropRow* const edited = FindRowOfControl(QApplication::focusWidget());
@@ -151,7 +157,7 @@ bool CLitPropRowView::WantsKey(const QKeyEvent& key) const {
         return true;
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-        return m_bAwaitsTyping && IsEditing();
+        return IsEditing() ? m_bAwaitsTyping : m_keys.ComeFirst();
     case Qt::Key_Delete:
         return m_bAwaitsTyping;
     default:

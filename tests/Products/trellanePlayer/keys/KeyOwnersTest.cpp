@@ -736,6 +736,19 @@ TEST_F(KeyOwnersTest, a_value_is_typed_anew_while_the_pointer_rests_over_the_mod
     }
 }
 
+TEST_F(KeyOwnersTest, tab_goes_on_to_the_next_property_after_a_value_was_confirmed) {
+    for (const double y : {0.5, 1.1}) {
+        Rest();
+        SelectLabel();
+        ClickName("Actor.Name");
+        const CLitPropRow* const row = FindPane<CLitPropListCtrl>().GetCurrentRow();
+        Do({At(0.5, y), "type a", "key Return", "key Tab"});
+        EXPECT_TRUE(FindPane<CLitPropListCtrl>().IsEditing()) << y;
+        EXPECT_NE(FindPane<CLitPropListCtrl>().GetCurrentRow(), row) << y;
+        EXPECT_NE(Press("Delete"), "hides") << y;
+    }
+}
+
 TEST_F(KeyOwnersTest, letters_are_for_the_pane_that_floats_over_the_model) {
     Rest();
     GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, true);
