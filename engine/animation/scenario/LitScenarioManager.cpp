@@ -283,7 +283,6 @@ LitScenarioTracks CLitScenarioManager::ReadArrangedTracks() {
             // What the user has changed or taken away stays so.
             return present ? !present->GetOrigin() : m_loadedTracks.contains({object.get(), id});
         });
-    AddOwnTracksOfMoved(tracks);
     return tracks;
 }
 
@@ -299,51 +298,6 @@ LitScenarioTracks CLitScenarioManager::ReadUnarranged(const CLitScenario& child)
     LitScenarioTracks tracks;
     ReadChildren(document, *root, tracks);
     return tracks;
-}
-
-void CLitScenarioManager::AddOwnTracksOfMoved(LitScenarioTracks& tracks) {
-    struct Step {
-        std::int32_t m_nStart, m_nEnd;
-        LitRetiming m_retiming;
-    };
-    std::map<std::pair<LitRef<CLitModifiable>, std::int32_t>, std::vector<Step>> moved;
-    for (const LitRef<CLitScenario>& child : m_root->GetChildren()) {
-        const auto [start, end, mode, force] = m_loaded.at(child.get());
-        if (start == child->m_nStartTime && end == child->m_nEndTime) continue;
-        const LitScenarioTracks content = ReadUnarranged(*child);
-        std::int32_t length = 0;
-        for (const auto& [object, ofObject] : content)
-            for (const auto& [id, track] : ofObject)
-                length = std::max(length, track->GetLastKeyTime());
-        const std::int32_t former = end == CLitScenario::NO_END ? length : end - start,
-                           present = child->IsStretched() ? child->m_nEndTime - child->m_nStartTime
-                                                          : length;
-        const double scale = former > 0 ? double(present) / former : 1;
-        for (const auto& [object, ofObject] : content)
-            for (const auto& [id, track] : ofObject)
-                moved[{object, id}].push_back(
-                    {start, start + former, {child->m_nStartTime, scale}});
-    }
-    for (const auto& [place, steps] : moved) {
-        const auto& [object, id] = place;
-        CLitTrack* const own = object->GetTrack(id);
-        if (!own || own->GetOrigin() || own->IsEmpty() || own->GetOnlyValue()) continue;
-        const auto keys = LitMake<CLitKeyMap>();
-        for (const auto& [time, key] : own->GetKeyMap()->GetKeys()) {
-            bool stays = true;
-            for (const Step& step : steps) {
-                if (time < step.m_nStart || time > step.m_nEnd) continue;
-                const std::int32_t frame = step.m_retiming.GetFrame(time - step.m_nStart);
-                keys->AddKeyValue(frame, key->GetValue());
-                // Another step may end there, or begin.
-                stays &= time == (frame > time ? step.m_nStart : step.m_nEnd);
-            }
-            if (stays) keys->AddKeyValue(time, key->GetValue());
-        }
-        const LitRef<CLitTrack> track = LitClone(*own);
-        track->SetKeyMap(keys);
-        tracks[object][id] = track;
-    }
 }
 
 void CLitScenarioManager::ExtendScenario(const Groups& loaded) {

@@ -109,17 +109,15 @@ private:
               LitScenarioTracks& tracks);
     LitTakenAlong ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
                                LitScenarioTracks& tracks);
-    /// The tracks that a reload would replace, as it would have them, with their present origins,
-    /// and the document's own of what moves with a scenario. Nothing when all scenarios are
-    /// arranged as they were loaded.
+    /// The tracks that a reload would replace, as it would have them, with their present origins.
+    /// Nothing when all scenarios are arranged as they were loaded.
     LitScenarioTracks ReadArrangedTracks();
     /// Of one of the root's children alone, from frame 0 on and as long as its file.
     LitScenarioTracks ReadUnarranged(const CLitScenario& child);
-    /// What people change in a step of the animation is in the document's own tracks, and goes
-    /// along when the step is moved or stretched.
-    void AddOwnTracksOfMoved(LitScenarioTracks& tracks);
     /// With `among`, the others count as unmoved.
     LitMovedSteps ListMovedSteps(const std::set<const CLitScenario*>* among = nullptr);
+    /// What people change in a step of the animation is in the document's own tracks, and goes
+    /// along when the step is moved or stretched.
     void AddOwnTracks(const LitMovedSteps& steps, LitScenarioTracks& tracks) const;
     void ApplyTracks(const LitScenarioTracks& tracks);
     void ClearAnimation();
