@@ -56,7 +56,8 @@ CLitTrack::CLitTrack(const CLitTrack& other)
       m_modifier(other.m_modifier),
       m_keys(other.m_keys ? LitClone(*other.m_keys) : nullptr),
       m_interpolator(other.m_interpolator),
-      m_brought(other.m_brought) {}
+      m_brought(other.m_brought),
+      m_bBroughtChanges(other.m_bBroughtChanges) {}
 
 CLitTrack::~CLitTrack() = default;
 
@@ -143,12 +144,15 @@ CLitProperty* CLitTrack::GetOnlyValue() {
 }
 
 bool CLitTrack::IsOfAnimation() {
-    const CLitProperty* const value = m_brought ? GetOnlyValue() : nullptr;
-    return value && HaveSameValue(*value, *m_brought);
+    const CLitProperty* const value = GetOnlyValue();
+    return value ? m_brought && HaveSameValue(*value, *m_brought) : m_bBroughtChanges;
 }
 
 // What moves the value to another place or unit moves this one along; an edit replaces it.
-void CLitTrack::SetOfAnimation() { m_brought = GetOnlyValue(); }
+void CLitTrack::SetOfAnimation() {
+    m_brought = GetOnlyValue();
+    m_bBroughtChanges = !m_brought;
+}
 
 bool CLitTrack::StaysSame(float oldTime, float newTime) {
     const CLitKeyMap::Keys& keys = m_keys->GetKeys();

@@ -48,8 +48,8 @@ public:
 
     /// What the owner has from it at all times; null if that changes or is the value at rest.
     CLitProperty* GetOnlyValue();
-    /// The animation has brought that value, which goes with it. One that people have set since is
-    /// their own.
+    /// The animation has brought that value or those changes, which go with it. A value that people
+    /// have set since is their own.
     /// @{
     bool IsOfAnimation();
     void SetOfAnimation();
@@ -78,4 +78,5 @@ private:
     LitRef<CLitInterpolator> m_interpolator;
     CLitScenario* m_pOrigin = nullptr;
     LitRef<CLitProperty> m_brought;
+    bool m_bBroughtChanges = false;
 };

@@ -8,6 +8,7 @@
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
+#include <array>
 
 /// The animation leads navigators, and cameras that move: these go on looking at the same point, or
 /// from the same one.
@@ -22,6 +23,17 @@ static bool IsLed(const CLitModifiable& object) {
 bool LitIsLook(const CLitTrack& track) {
     return !track.IsEmpty() && track.GetOwner() && !IsLed(*track.GetOwner()) &&
            !LitIsPlace(*track.GetKeyMap()->GetKeys().begin()->second->GetValue());
+}
+
+/// Labels have keys also for what nobody changes.
+static bool ChangesLook(CLitTrack& track) {
+    std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+    if (LitIsLook(track)) track.AppendChanges(changes);
+    return !changes.empty();
+}
+
+bool LitIsOwnLook(CLitTrack& track) {
+    return !track.IsOfAnimation() && (track.GetOnlyValue() || ChangesLook(track));
 }
 
 /// The new animation says itself what becomes of them.
@@ -90,17 +102,22 @@ void LitReturnOwnLook(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> l
     Attach(keyframer, look);
 }
 
+/// Also in documents that don't tell whose it is.
+static bool IsAppearance(const CLitTrack& track) {
+    static const std::array s_ids{CLitPropIDServer::Instance().GetID(u"Actor.Alpha"),
+                                  CLitPropIDServer::Instance().GetID(u"CuttingPlane.Enable")};
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(track.GetOwner());
+    return group && group->IsSpecialActor() && !group->IsCameraActor() &&
+           std::ranges::count(s_ids, track.GetPropertyId()) > 0;
+}
+
 std::vector<LitRef<CLitTrack>> LitListAppearances(const CLitKeyframer& keyframer) {
     std::vector<LitRef<CLitTrack>> appearances;
-    for (const LitRef<CLitModifiable>& object : keyframer.GetAnimatedObjects()) {
-        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(object.get());
-        if (!group || !group->IsSpecialActor() || group->IsCameraActor()) continue;
-        for (const QStringView name : {u"Actor.Alpha", u"CuttingPlane.Enable"}) {
-            CLitTrack* const track = object->GetTrack(CLitPropIDServer::Instance().GetID(name));
-            if (track && !track->IsEmpty() && !track->GetOrigin() && !track->GetOnlyValue())
+    for (const LitRef<CLitModifiable>& object : keyframer.GetAnimatedObjects())
+        for (const auto& [id, track] : object->GetTracks())
+            if (!track->IsEmpty() && !track->GetOrigin() && !track->GetOnlyValue() &&
+                (IsAppearance(*track) || LitIsOwnLook(*track)))
                 appearances.push_back(track);
-        }
-    }
     return appearances;
 }
 

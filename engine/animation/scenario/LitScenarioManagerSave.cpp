@@ -294,6 +294,7 @@ void CLitScenarioManager::KeepUnloaded(const LitScenarioReader& reader) {
 }
 
 void CLitScenarioManager::ReturnOwnLookOf(const std::vector<Unloaded>& objects) {
+    const std::int32_t end = m_pVornic->GetKeyframer()->GetEnd();
     std::map<QString, platform::XmlElement> present;
     for (const Unloaded& object : m_unloaded) {
         for (const auto& [name, track] : ListTracks(object.m_element))
@@ -316,8 +317,8 @@ void CLitScenarioManager::ReturnOwnLookOf(const std::vector<Unloaded>& objects) 
             const platform::XmlElement look =
                 (tracks ? tracks : element.appendElement("Tracks")).appendCopy(track);
             // Later keys would make the animation longer.
-            const std::vector<platform::XmlElement> keys = look.children("Key");
-            std::for_each(keys.begin() + 1, keys.end(), std::mem_fn(&platform::XmlElement::remove));
+            for (const platform::XmlElement& key : look.children("Key"))
+                XmlSetAttribute(key, "Time", std::min(XmlGetIntAttribute(key, "Time"), end));
         }
     }
 }

@@ -219,8 +219,7 @@ void CLitModifiable::SaveTracks(const platform::XmlElement& parent, CLitSaveCont
         const platform::XmlElement trackElement = XmlAppendElement(tracks, "Track");
         const CLitKeyMap* const keys = track->GetKeyMap();
         if (!keys) continue;
-        if (track->GetOnlyValue() && !track->IsOfAnimation())
-            trackElement.setAttribute(LIT_OWN_LOOK, "1");
+        if (LitIsOwnLook(*track)) trackElement.setAttribute(LIT_OWN_LOOK, "1");
         const CLitProperty* const rest = GetNeutralProperty(id);
         for (const auto& [time, key] : keys->GetKeys()) {
             const platform::XmlElement keyElement =

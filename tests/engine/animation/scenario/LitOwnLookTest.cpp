@@ -171,6 +171,38 @@ TEST_F(LitOwnLookTest, LabelsAppearAndSectionsCutAtTheirFormerSteps) {
     }
 }
 
+TEST_F(LitOwnLookTest, PartsGetTheirColorsAtTheirFormerStepsAndTheOldAnimationsFadesGo) {
+    const QByteArray fade = "<CLitAssyGroup NetGuid='Group.Twin'><Tracks><Track>"
+                            "<Key Time='0'><Actor.Alpha Value='255'/></Key>"
+                            "<Key Time='50'><Actor.Alpha Value='0'/></Key>"
+                            "</Track></Tracks></CLitAssyGroup>";
+    Open(scenario::Moves("Group.Lamp", {{0, 0}, {100, 10}}) + fade);
+    GetCore().GetKeyframer()->SetTimePos(70, nullptr, true);
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    m_document.Change(*m_document.m_bolt, color);
+    EXPECT_EQ(m_document.m_twin->GetEffectiveAlpha(), 0);
+    std::vector<LitRef<CLitVornic>> documents;
+    for (const char* const name : {"saved.vrk", "saved.vrkXml"}) {
+        const QString path = m_folder.filePath(name);
+        ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, path, {}));
+        documents.push_back(OpenDocument(path));
+    }
+    documents.emplace_back(&GetCore());
+    Write(scenario::Moves("Group.Lamp", {{0, 0}, {50, 10}}));
+    for (const LitRef<CLitVornic>& core : documents) {
+        EXPECT_TRUE(core->GetScenarioManager()->LoadScenario(m_file));
+        CLitSceneManager& scene = *core->GetSceneManager();
+        CLitKAssyGroup &bolt = *scene.FindNodeByPath("Group.Bolt")->AsKGroup(),
+                       &twin = *scene.FindNodeByPath("Group.Twin")->AsKGroup();
+        for (const int time : {0, 50}) {
+            core->GetKeyframer()->SetTimePos(float(time), nullptr, true);
+            EXPECT_EQ(GetText(bolt, *color) == ToText(*color).toStdString(), time == 50);
+            EXPECT_EQ(twin.GetEffectiveAlpha(), 255);
+        }
+        EXPECT_EQ(core->GetKeyframer()->GetLastKeyTime(), 50);
+    }
+}
+
 TEST_F(LitOwnLookTest, TheCameraOfTheFormerAnimationGoesWithIt) {
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
     CLitNavigator& navigator = *m_document.m_viewport->GetNavigator();
