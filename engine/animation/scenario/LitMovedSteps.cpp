@@ -52,20 +52,27 @@ LitRef<CLitKeyMap> LitMovedSteps::MoveKeys(CLitTrack& track) const {
 }
 
 LitRef<CLitKeyMap> LitMovedSteps::MoveLook(CLitTrack& track) const {
-    std::map<std::int32_t, std::int32_t> frames;
-    for (const auto& [time, key] : track.GetKeyMap()->GetKeys())
-        frames[time] = GetFrame(time);
-    // What is there when a step begins fades in right before.
-    std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+    const CLitKeyMap& former = *track.GetKeyMap();
+    std::vector<std::pair<std::int32_t, std::int32_t>> changes, fades;
     track.AppendChanges(changes);
-    std::int32_t former = 0;
+    std::int32_t last = 0;
     for (const auto& [start, end] : changes) {
-        if (start > former) frames[start] = frames[end] - (end - start);
-        former = end;
+        if (start > last) fades.emplace_back(start, end);
+        last = end;
     }
     const auto keys = LitMake<CLitKeyMap>();
-    for (const auto& [time, key] : track.GetKeyMap()->GetKeys())
-        keys->AddKeyValue(frames[time], key->GetValue());
+    for (const auto& [time, key] : former.GetKeys())
+        if (std::ranges::count(fades, time, &std::pair<std::int32_t, std::int32_t>::first) == 0)
+            // What the animation begins with was made for no step.
+            keys->AddKeyValue(time == 0 ? 0 : GetFrame(time), key->GetValue());
+    // What is there from a step on fades in right before, from what is there by then.
+    for (const auto& [start, end] : fades) {
+        const std::int32_t frame = GetFrame(end) - (end - start);
+        const CLitKey* const before = keys->FindKeyAtOrBefore(frame);
+        const bool isSet = before && before->GetTime() <= frame;
+        keys->AddKeyValue(frame,
+                          LitClone(*(isSet ? before->GetValue() : former.GetValueAt(start))));
+    }
     return keys;
 }
 

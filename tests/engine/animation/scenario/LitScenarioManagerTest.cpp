@@ -295,6 +295,46 @@ TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
     }
 }
 
+TEST_F(LitScenarioManagerTest, WhatIsSeenFromAStepOnIsUnseenBeforeAlsoWhenStepsChangeTheirOrder) {
+    const struct {
+        std::array<int, 3> starts;
+        // Of what is seen in the second step alone, and of what is seen from the last one on.
+        std::array<std::pair<int, int>, 2> seen;
+    } cases[] = {{{0, 50, 100}, {{{50, 99}, {100, 150}}}},
+                 {{20, 70, 120}, {{{70, 119}, {120, 170}}}},
+                 {{0, 100, 50}, {{{100, 150}, {50, 150}}}},
+                 {{50, 0, 100}, {{{0, 99}, {100, 150}}}}};
+    for (const auto& [starts, seen] : cases) {
+        OpenWith(File(Child(0, "rim.vrkSce") +
+                      Child(1, "rim.vrkSce", "TimeStart='50' Operator='merge'") +
+                      Child(2, "rim.vrkSce", "TimeStart='100' Operator='merge'")));
+        const auto edit = LitMake<CLitKCmdMoveKeys>(m_core->GetKeyframer());
+        const auto set = [&](const char* part, std::initializer_list<std::pair<int, int>> keys) {
+            for (const auto& [time, alpha] : keys) {
+                const auto opacity = LitMake<CLitPropUChar>(u"Actor.Alpha");
+                opacity->SetValue(std::uint8_t(alpha));
+                const auto look = LitMake<CLitPropertyMap>();
+                look->SetProperty(&Node(part), opacity);
+                edit->SetKeys(time, *look);
+            }
+        };
+        set("Bike.Wheel.Rim", {{0, 0}, {49, 0}, {50, 255}, {99, 255}, {100, 0}});
+        set("Bike.FrontWheel.Rim", {{0, 0}, {99, 0}, {100, 255}});
+        m_core->GetCommandManager()->PushCommand(edit);
+        for (std::size_t i = 0; i < starts.size(); ++i)
+            Manager().GetRootScenario().GetChildren()[i]->SetStartTime(starts[i]);
+        Save("bike.vrkXml");
+        Open("bike.vrkXml");
+        for (int time = 0; time <= 150; time += 5) {
+            SCOPED_TRACE(testing::Message() << time << ' ' << starts[0] << ' ' << starts[1]);
+            m_core->GetKeyframer()->SetTimePos(float(time), nullptr, true);
+            EXPECT_EQ(Node("Bike.Wheel.Rim").GetEffectiveAlpha() > 0,
+                      seen[0].first <= time && time <= seen[0].second);
+            EXPECT_EQ(Node("Bike.FrontWheel.Rim").GetEffectiveAlpha() > 0, seen[1].first <= time);
+        }
+    }
+}
+
 TEST_F(LitScenarioManagerTest, AViewStaysAsItIsUntilAnotherAnimationIsOpened) {
     OpenWith(File(Child(0, "rim.vrkSce")));
     const auto viewport = LitMake<CLitViewport>();
