@@ -186,14 +186,20 @@ bool CLitBOMTreeCtrl::IsItemMarked(const QModelIndex& item) const {
 
 QString CLitBOMTreeCtrl::GetMarkedText() const {
     QStringList lines;
-    for (int row = 0; row < model()->rowCount(); ++row) {
-        const QModelIndex line = model()->index(row, 0);
-        if (!IsItemMarked(line)) continue;
+    const auto add = [&](const QModelIndex& line) {
+        if (!IsItemMarked(line)) return false;
         QStringList cells;
         for (int column = 0; column < model()->columnCount(); ++column)
             // Line breaks would end the row.
             cells << line.siblingAtColumn(column).data().toString().simplified();
         lines << cells.join(u'\t');
+        return true;
+    };
+    for (int row = 0; row < model()->rowCount(); ++row) {
+        const QModelIndex line = model()->index(row, 0);
+        if (add(line)) continue;
+        for (int part = 0; part < model()->rowCount(line); ++part)
+            add(model()->index(part, 0, line));
     }
     return lines.join(u'\n');
 }

@@ -224,6 +224,10 @@ TEST_F(LitBOMTreeCtrlTest, selected_lines_are_copied_as_a_table) {
     Click(Find("Part10"), Qt::ControlModifier);
     Press(Qt::Key_C, Qt::ControlModifier);
     EXPECT_EQ(GetClipboardText(), "Part2\t2\t1\nPart10\t10\t1");
+    m_tree.expand(Find("Tooth"));
+    Click(Find("Shaft"));
+    Press(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(GetClipboardText(), "Shaft\t3\t1");
 }
 
 TEST_F(LitBOMTreeCtrlTest, an_emptied_name_gives_a_line_back_that_of_its_part) {
