@@ -3,6 +3,7 @@
 #include "engine/commands/edit/LitHandDownLook.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitObjectState.h"
+#include "engine/commands/keys/LitCmdChangeNeutralProperties.h"
 #include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitRealLength.h"
@@ -19,15 +20,16 @@
 
 namespace {
 
-// A copy of what an object has at rest, to be applied; with a filter only the ids that it has.
-LitRef<CLitPropertySet> CopyNeutral(const CLitModifiable& object, const CLitPropertySet* filter) {
+// A copy of what an object has at rest, to be applied; with a filter only these ids.
+LitRef<CLitPropertySet> CopyNeutral(const CLitModifiable& object,
+                                    const std::set<std::int32_t>* filter) {
     const CLitPropertySet* const neutral = object.GetNeutralSet();
     if (!neutral) return {};
     const auto copy = LitMake<CLitPropertySet>();
     std::vector<CLitProperty*> properties;
     neutral->GetProperties(properties);
     for (const CLitProperty* property : properties) {
-        if (filter && !filter->HasProperty(property->GetNameID())) continue;
+        if (filter && !filter->contains(property->GetNameID())) continue;
         const LitRef<CLitProperty> value = LitClone(*property);
         value->SetChanged(true);
         copy->AddProperty(value);
@@ -36,7 +38,7 @@ LitRef<CLitPropertySet> CopyNeutral(const CLitModifiable& object, const CLitProp
 }
 
 void SetNeutral(CLitPropertyMap& map, const CLitSelection::ObjectSet& objects,
-                const CLitPropertySet* filter) {
+                const std::set<std::int32_t>* filter) {
     map.RemoveAll();
     for (const LitRef<CLitModifiable>& object : objects)
         if (const LitRef<CLitPropertySet> values = CopyNeutral(*object, filter))
@@ -69,7 +71,8 @@ void CLitCmdChangePropertyMap::SetFromSelection(const CLitSelection& selection) 
 
 void CLitCmdChangePropertyMap::SetFromSelectionFiltered(const CLitSelection& selection,
                                                         const CLitPropertySet& filter) {
-    SetNeutral(*m_target, selection.GetObjects(), &filter);
+    const std::set<std::int32_t> ids = LitListWithCompanions(filter);
+    SetNeutral(*m_target, selection.GetObjects(), &ids);
 }
 
 void CLitCmdChangePropertyMap::SetFromObjects(const std::set<LitRef<CLitModifiable>>& objects) {

@@ -1,13 +1,15 @@
 #include "engine/commands/keys/LitCmdChangeNeutralProperties.h"
 
 #include "engine/commands/edit/LitNoteEdited.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "platform/Xml.h"
 
-#include <set>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -20,6 +22,23 @@ LitRef<CLitPropertySet> Share(const CLitPropertySet& set) {
 
 } // namespace
 
+std::set<std::int32_t> LitListWithCompanions(const CLitPropertySet& values) {
+    constexpr std::pair<QStringView, QStringView> companions[] = {
+        {u"Actor.LinkedToolTipProperty", u"Actor.LinkedToolTipPropertyName"},
+        {u"Text.LinkedProperty", u"Text.LinkedPropertyName"},
+        {u"Actor.Color", LIT_COLOR_GIVEN},
+        {u"Actor.Alpha", LIT_ALPHA_GIVEN}};
+    std::vector<CLitProperty*> properties;
+    values.GetProperties(properties);
+    std::set<std::int32_t> ids;
+    for (const CLitProperty* const property : properties)
+        ids.insert(property->GetNameID());
+    CLitPropIDServer& server = CLitPropIDServer::Instance();
+    for (const auto& [value, companion] : companions)
+        if (ids.contains(server.GetID(value))) ids.insert(server.GetID(companion));
+    return ids;
+}
+
 std::size_t CLitCmdChangeNeutralProperties::GetMemoryUsage() const {
     return m_target->GetMemoryUsage() + m_before->GetMemoryUsage();
 }
@@ -27,17 +46,7 @@ std::size_t CLitCmdChangeNeutralProperties::GetMemoryUsage() const {
 void CLitCmdChangeNeutralProperties::SetValues(const std::vector<CLitModifiable*>& objects,
                                                const CLitPropertySet* values) {
     if (!values || values->GetCount() == 0) return;
-    std::vector<CLitProperty*> properties;
-    values->GetProperties(properties);
-    std::set<std::int32_t> ids;
-    for (const CLitProperty* property : properties)
-        ids.insert(property->GetNameID());
-    // A link goes together with the name of what it shows.
-    CLitPropIDServer& server = CLitPropIDServer::Instance();
-    for (const auto& [link, name] :
-         {std::pair(u"Actor.LinkedToolTipProperty", u"Actor.LinkedToolTipPropertyName"),
-          std::pair(u"Text.LinkedProperty", u"Text.LinkedPropertyName")})
-        if (ids.count(server.GetID(link))) ids.insert(server.GetID(name));
+    const std::set<std::int32_t> ids = LitListWithCompanions(*values);
     const std::vector<std::int32_t> changed(ids.begin(), ids.end());
 
     for (CLitModifiable* object : objects) {

@@ -3,7 +3,14 @@
 #include "engine/commands/history/LitCommand.h"
 #include "engine/selection/LitPropertyMap.h"
 
+#include <cstdint>
+#include <set>
+
 class CLitModifiable;
+
+/// The properties of the set, and those that only change together with them: a link goes with the
+/// name of what it shows, a look with whether somebody has given it.
+std::set<std::int32_t> LitListWithCompanions(const CLitPropertySet& values);
 
 /// Changes the neutral values of objects; their present ones stay.
 class CLitCmdChangeNeutralProperties : public CLitCommand {

@@ -2,7 +2,6 @@
 
 #include "engine/scene/actor/LitActorExtras.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
-#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitModifier.h"
@@ -40,8 +39,12 @@ void SetGiven(CLitActor& part, Given* property) {
     part.SetDirty(LIT_NODE_APPEARANCE);
 }
 
+/// Around the document that the part came with, however many documents are around that.
 bool IsAroundDocument(const CLitAssyGroup& group, const CLitActor& part) {
-    return LitIsInLinkedDocument(part) && !LitIsInLinkedDocument(group);
+    const CLitAssyGroup* above = part.GetParent();
+    while (above && above != &group && above->GetInstanceOfPath().isEmpty())
+        above = above->GetParent();
+    return above && !above->GetInstanceOfPath().isEmpty();
 }
 
 int GetAlphaAtRest(const CLitAssyGroup& group) {

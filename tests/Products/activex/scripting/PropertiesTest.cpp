@@ -127,8 +127,11 @@ TEST_F(ScriptedProperties, colours_and_opacities_of_coloured_groups_are_told_as_
 
     Call("SetPropertySet", Named("P1#"), Set(color + opacity));
     EXPECT_EQ(CountSteps(), 0) << "handed back as it was read";
-    Call("SetPropertySet", Named("P1#"),
-         Set(R"(<Actor.Color R="0" G="0" B="255"/><Actor.Alpha Value="250"/>)"));
+    const QString mark = Set(R"(<Actor.Color R="0" G="0" B="255"/><Actor.Alpha Value="250"/>)");
+    Call("SetPropertySet", Named("P1#"), mark);
+    Call("RestoreNeutralProperties", Named("P1#"), Set("<Actor.Color/><Actor.Alpha/>"));
+    EXPECT_EQ(describe(), "Color R:200 G:100 B:0 A:102") << "as its group again";
+    Call("SetPropertySet", Named("P1#"), mark);
     EXPECT_EQ(describe(), "Color R:0 G:0 B:255 A:250");
     EXPECT_TRUE(read("Actor.Color").contains(R"(R="0" G="0" B="255")"));
     EXPECT_TRUE(read("Actor.Alpha").contains(R"(Value="250")"));

@@ -471,6 +471,9 @@ TEST_F(LooksOfProductsTest, what_nobody_has_coloured_follows_its_group_in_the_ne
     ASSERT_TRUE(Save(*hall, "hall.vrkXml"));
     EXPECT_EQ(Describe(*OpenDocument(At("hall.vrkXml")), "glass.a.drive"),
               "0 0 255 125, 200 100 0 50");
+    Write("plant", {{"hall", "hall"}});
+    EXPECT_EQ(Describe(*OpenDocument(At("plant.vrkXml")), "hall.glass.a.drive"),
+              "0 0 255 125, 200 100 0 50");
 
     CLitColor none;
     none.m_bDefined = false;
