@@ -155,6 +155,9 @@ void CLitCS::Activate() {
 void CLitCS::SetCurrent(bool on) {
     AnnounceChange();
     StoreCurrent(on);
+    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    const bool isGivenUp = !on && viewport && m_pVornic->GetSceneManager()->GetActiveCS() != this;
+    if (isGivenUp) LitKeepAxisOf(GetWorldFrame().CopyWithoutScale(), *viewport);
 }
 
 void CLitCS::StoreCurrent(bool on) {

@@ -15,6 +15,8 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 
+#include <algorithm>
+
 CLitNavigator::CLitNavigator(CLitViewport* viewport)
     : m_pViewport(viewport),
       m_camera(LitMake<CLitCamera>(viewport ? viewport->GetVornic() : nullptr)),
@@ -128,6 +130,8 @@ std::int32_t CLitNavigator::GetVerticalMode() const {
                                                                             : m_nVerticalMode;
 }
 
+bool CLitNavigator::IsVerticalOfSystem() const { return m_nVerticalMode == SYSTEM_UP; }
+
 void CLitNavigator::SetVerticalMode(std::int32_t mode) {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     // A view may have another axis than the document.
@@ -155,16 +159,11 @@ CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport) {
     return {{}, axes.m_up, axes.m_front};
 }
 
-LitRef<CLitProperty> LitGetLastingAxis(const CLitProperty* axis, const CLitFrame& frameOfSystem) {
-    const auto* const ofSystem = dynamic_cast<const CLitPropEnum*>(axis);
-    if (!ofSystem || ofSystem->GetValue() != SYSTEM_UP) return {};
-    for (const VerticalMode mode : {X_UP, Y_UP, Z_UP, X_DOWN, Y_DOWN, Z_DOWN})
-        if (GetAxes(mode, nullptr).m_vertical.equals(frameOfSystem.GetZAxis(), 1e-4f)) {
-            const auto lasting = LitClone(*ofSystem);
-            lasting->SetValue(mode);
-            return lasting;
-        }
-    return {};
+std::int32_t LitFindNearestAxis(const sglVec3f& vertical) {
+    const auto getNearness = [&vertical](std::int32_t mode) {
+        return GetAxes(mode, nullptr).m_vertical.dot(vertical);
+    };
+    return std::ranges::max({X_UP, Y_UP, Z_UP, X_DOWN, Y_DOWN, Z_DOWN}, {}, getNearness);
 }
 
 sglVec3f CLitNavigator::GetVerticalAxisVector() const {

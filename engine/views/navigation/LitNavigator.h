@@ -208,6 +208,8 @@ public:
     /// @{
     /// Which axis points up: X, Y, Z, -X, -Y, -Z, or that of the active coordinate system.
     std::int32_t GetVerticalMode() const;
+    /// The coordinate system gives it, or would if one were active.
+    bool IsVerticalOfSystem() const;
     /// Only stores it.
     void SetVerticalMode(std::int32_t mode);
     /// The world's axis that counts when no coordinate system is active any more.

@@ -11,9 +11,8 @@ inline CLitFrame GetVerticalFrame(const CLitNavigator& navigator) {
 /// With the document's vertical axis, also while a view with an axis of its own is shown.
 CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport);
 
-/// A vertical axis that was the coordinate system's, chosen among the world's. Null if it was no
-/// such one, or is none of these.
-LitRef<CLitProperty> LitGetLastingAxis(const CLitProperty* axis, const CLitFrame& frameOfSystem);
+/// Of the world's vertical axes, as a mode of the navigator.
+std::int32_t LitFindNearestAxis(const sglVec3f& vertical);
 
 /// At the whole scene, the vertical axis up.
 inline void LookFromCorner(CLitNavigator& navigator) {

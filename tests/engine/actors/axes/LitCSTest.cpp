@@ -161,11 +161,16 @@ TEST_F(CoordinateSystemTest, TheVerticalAxisIsTheWorldsAgainOnceItIsNoLongerUsed
     for (const auto& end : ends) {
         DoubleClick(*system);
         const CLitNavigator::View before = navigator.GetView();
+        const auto getUpOnScreen = [&] {
+            return m_viewport->GetCamera()->GetFrame().VectorToLocal(
+                navigator.GetVerticalAxisVector());
+        };
+        const sglVec3f up = getUpOnScreen();
         EXPECT_EQ(navigator.GetVerticalMode(), OF_SYSTEM);
         end();
         EXPECT_EQ(GetScene().GetActiveCSObject(), nullptr);
         EXPECT_EQ(navigator.GetVerticalMode(), Y_UP);
-        EXPECT_TRUE(navigator.GetView().LooksLike(before));
+        EXPECT_TRUE(IsNearPoint(up, getUpOnScreen()));
         const LitRef<CLitVornic> opened = MakeDocument();
         const auto viewport = LitMake<CLitViewport>();
         opened->GetViewportManager()->AddViewport(viewport.get());

@@ -13,7 +13,7 @@ namespace {
 /// What a coordinate system says about the vertical axis.
 class VerticalAxisTest : public SystemFixture {
 protected:
-    enum Axis : std::uint32_t { Y_UP = 1, Z_DOWN = 5, OF_SYSTEM = 6 };
+    enum Axis : std::uint32_t { X_UP, Y_UP, Z_UP = 2, Z_DOWN = 5, OF_SYSTEM = 6 };
     void SetUp() override {
         SystemFixture::SetUp();
         GetManager().SetCameraSmoothTime(0);
@@ -97,7 +97,7 @@ TEST_F(VerticalAxisTest, StaysWhenASystemIsChosenForItsCoordinates) {
     EXPECT_TRUE(navigator.GetView().LooksLike(view));
 }
 
-TEST_F(VerticalAxisTest, IsTheDocumentsOnceAViewHasLostTheSystemItHadItFrom) {
+TEST_F(VerticalAxisTest, IsTheDocumentsBesideAViewThatHasLostTheSystemItHadItFrom) {
     const auto system = AddActor<CLitCS, CLitDrawCS>();
     DoubleClick(*system);
     GetManager().GetViews().AddUnique(
@@ -106,6 +106,8 @@ TEST_F(VerticalAxisTest, IsTheDocumentsOnceAViewHasLostTheSystemItHadItFrom) {
     CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
     EXPECT_EQ(GetAxis(), OF_SYSTEM);
     ChooseSystem(0);
+    EXPECT_EQ(GetAxis(), Z_UP);
+    m_core->ReturnToAnimation();
     EXPECT_EQ(GetAxis(), Z_DOWN);
 }
 
@@ -124,27 +126,56 @@ TEST_F(VerticalAxisTest, IsTheDocumentsOnceTheSystemIsGivenUpThatItHadBesideAVie
 }
 
 TEST_F(VerticalAxisTest, StaysInViewsThatHadItFromASystemSinceGivenUp) {
-    const auto system = AddActor<CLitCS, CLitDrawCS>();
-    system->SetLocalFrame({{}, {0, 1, 0}, {0, 0, 1}});
-    system->CaptureNeutralSet();
-    GetScene().GetSceneRoot();
     CLitUICommands commands(m_viewport.get(), m_core.get());
-    const std::function<void()> changes[] = {[&] { ChooseSystem(0); },
-                                             [&] { commands.DeleteActors({system.get()}); }};
-    for (const auto& change : changes) {
-        const int number = int(&change - changes);
-        SCOPED_TRACE(number);
-        DoubleClick(*system);
-        const sglVec3f up = m_viewport->GetNavigator()->GetVerticalAxisVector();
-        GetManager().GetViews().AddUnique(m_core->GetViewManager()->CaptureView(
-            *m_viewport, QString("Measured %1").arg(number), false));
-        change();
-        EXPECT_EQ(GetAxis(), Y_UP);
-        commands.GoToView(number);
-        EXPECT_EQ(m_viewport->GetNavigator()->GetVerticalAxisVector(), up);
-        m_core->ReturnToAnimation();
-        EXPECT_EQ(GetAxis(), Y_UP);
-    }
+    const CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const std::function<void(CLitCS&)> changes[] = {
+        [&](CLitCS&) { ChooseSystem(0); },
+        [&](CLitCS& system) { commands.DeleteActors({&system}); }};
+    int number = 0;
+    // The second one is tilted.
+    for (const sglVec3f& y : {sglVec3f{0, 0, 1}, sglVec3f{0.5f, 0, 1}})
+        for (const auto& change : changes)
+            for (const bool isShown : {false, true}) {
+                SCOPED_TRACE(number);
+                const auto system = AddActor<CLitCS, CLitDrawCS>();
+                system->SetLocalFrame({{}, {0, 1, 0}, y});
+                system->CaptureNeutralSet();
+                GetScene().GetSceneRoot();
+                DoubleClick(*system);
+                GetManager().GetViews().AddUnique(m_core->GetViewManager()->CaptureView(
+                    *m_viewport, QString("Measured %1").arg(number), false));
+                const CLitNavigator::View view = navigator.GetView();
+                if (isShown) commands.GoToView(number);
+                change(*system);
+                if (isShown) {
+                    EXPECT_EQ(GetAxis(), X_UP);
+                    GetHistory().Undo();
+                    EXPECT_EQ(GetAxis(), OF_SYSTEM);
+                    GetHistory().Redo();
+                    EXPECT_EQ(GetAxis(), X_UP);
+                    EXPECT_TRUE(navigator.GetView().LooksLike(view));
+                    m_core->ReturnToAnimation();
+                }
+                EXPECT_EQ(GetAxis(), Y_UP);
+                commands.GoToView(number++);
+                EXPECT_EQ(GetAxis(), X_UP);
+                EXPECT_TRUE(navigator.GetView().LooksLike(view));
+                m_core->ReturnToAnimation();
+                EXPECT_EQ(GetAxis(), Y_UP);
+            }
+}
+
+TEST_F(VerticalAxisTest, StaysInTheAnimationWhenAViewTakesASystemThatWasGivenUpThere) {
+    const auto system = AddSystem();
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Lying", false));
+    DoubleClick(*system);
+    ChooseSystem(0);
+    CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+    DoubleClick(*system);
+    EXPECT_EQ(GetAxis(), OF_SYSTEM);
+    m_core->ReturnToAnimation();
+    EXPECT_EQ(GetAxis(), Y_UP);
 }
 
 TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
