@@ -4,6 +4,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 
+#include <algorithm>
 #include <cmath>
 
 bool IsSeenEdgeOn(const CLitViewport& viewport, const sglVec3f& point, const sglVec3f& normal,
@@ -24,4 +25,25 @@ sglVec3f FindPointOnPlane(const CLitViewport& viewport, const CLitAxis& ray, con
     sglVec3f beside;
     ray.ProjectPoint(point, beside);
     return beside - up * up.dot(beside - point);
+}
+
+sglVec3f FindPointOnAxis(const CLitViewport& viewport, const CLitAxis& ray, const sglVec3f& point,
+                         const sglVec3f& direction, float limit) {
+    const CLitCamera* const camera = viewport.GetCamera();
+    if (!camera) return point;
+    const CLitFrame& eye = camera->GetFrame();
+    const sglVec3f toViewer = eye.GetZAxis(), along = direction.normalized();
+    const sglVec3f sight = camera->IsPerspective() ? point - eye.GetOrigin() : -toViewer;
+    const float depth = -sight.dot(toViewer);
+    if (depth <= 0) return point;
+    const sglVec3f way = FindPointOnPlane(viewport, ray, point, toViewer) - point;
+    const float nearer = along.dot(toViewer);
+    // How a short way along the axis looks at the depth of the point.
+    const sglVec3f seen = along + sight * (nearer / depth);
+    if (seen.length() < limit)
+        return point - along * (std::copysign(1.0f, nearer) * way.dot(eye.GetYAxis()));
+    const float step = way.dot(seen) / seen.dot(seen);
+    // What comes nearer looks faster, and nothing is seen beyond the vanishing point.
+    const float growth = camera->IsPerspective() ? 1 + step * nearer / depth : 1;
+    return point + along * (step / std::max(growth, 0.01f));
 }

@@ -14,3 +14,9 @@ bool IsSeenEdgeOn(const CLitViewport& viewport, const sglVec3f& point, const sgl
 /// is as far away as the given point of the plane. All of it in the world.
 sglVec3f FindPointOnPlane(const CLitViewport& viewport, const CLitAxis& ray, const sglVec3f& point,
                           const sglVec3f& normal);
+
+/// The place on the axis through a point that the user points at with that ray. An axis that points
+/// at the user, the sine of the angle to the line of sight being below the limit, is followed by
+/// the height in the picture instead: lower is nearer. All of it in the world.
+sglVec3f FindPointOnAxis(const CLitViewport& viewport, const CLitAxis& ray, const sglVec3f& point,
+                         const sglVec3f& direction, float limit);

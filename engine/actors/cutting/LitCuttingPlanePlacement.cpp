@@ -9,6 +9,8 @@
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -25,12 +27,33 @@ constexpr int CURSOR_TURN_PLANE = 11241;
 constexpr double NORMAL_TOLERANCE = 0.001;
 /// In pixels: how near to an edge a press turns the plane.
 constexpr float EDGE_REACH = 3.1623f;
+/// The sine of the angle to the line of sight below which the normal can't be followed.
+constexpr float END_ON = 0.5f;
+/// The cosine of the angle to the line of sight below which an axis lies across it.
+constexpr float ACROSS = 0.5f;
 
 std::optional<sglVec3f> MeetPlane(const CLitAxis& ray, const sglVec3f& origin,
                                   const sglVec3f& normal) {
     CLitFrame plane;
     plane.SetFromOriginAndZAxis(origin, normal);
     return IntersectFramePlane(ray, plane, 1e-6).m_point;
+}
+
+/// For an axis that lies across the line of sight, and the arm from there to what the pointer
+/// holds.
+float GetTurnByPull(const sglVec3f& toViewer, const sglVec3f& sight, const sglVec3f& axis,
+                    const sglVec3f& arm, const sglVec3f& pull) {
+    constexpr float HARDLY_SEEN = 0.05f;
+    sglVec3f outward = toViewer.cross(axis).normalized();
+    if (arm.dot(outward) < 0) outward = -outward;
+    sglVec3f away = axis.cross(arm).normalized();
+    const float sense = away.dot(toViewer) > 0 ? -1 : 1;
+    away *= sense;
+    // As the eye sees it: what goes away also nears the middle of the picture.
+    const float seen =
+        away.dot(outward) - sight.dot(outward) * away.dot(toViewer) / sight.dot(toViewer);
+    // A pull inward turns away from the viewer, unless that is seen to lead outward.
+    return (seen > HARDLY_SEEN ? sense : -sense) * pull.dot(outward) / arm.length();
 }
 
 } // namespace
@@ -151,29 +174,45 @@ CLitCuttingPlane::DragMode CLitCuttingPlane::FindDragMode(CLitViewport& viewport
         const CLitAxis edge(corners[from], corners[to] - corners[from]);
         return edge.SquaredDistanceTo(pointer) < reach * reach;
     };
-    if (isNear(0, 1) || isNear(2, 3)) return DragMode::TURN_ABOUT_X;
-    return isNear(0, 3) || isNear(1, 2) ? DragMode::TURN_ABOUT_Y : DragMode::SLIDE;
+    // Opposite edges lie on each other where the whole plane looks like a line, which is to slide.
+    if (isNear(0, 1) != isNear(2, 3)) return DragMode::TURN_ABOUT_X;
+    return isNear(0, 3) != isNear(1, 2) ? DragMode::TURN_ABOUT_Y : DragMode::SLIDE;
 }
 
 CLitLocation CLitCuttingPlane::GetDraggedLocation(const CLitViewport& viewport, const QPoint& press,
                                                   const QPoint& current) const {
     CLitLocation location = GetLocalLocation();
+    if (!viewport.GetCamera() || !GetDrawable()) return location;
     const CLitFrame& frame = GetLocalFrame();
     const CLitAxis from = viewport.GetPickAxis(press), to = viewport.GetPickAxis(current);
-    const sglVec3f grabbed =
-        MeetPlane(from, frame.GetOrigin(), frame.GetZAxis()).value_or(from.GetOrigin());
+    const sglVec3f normal = frame.GetZAxis();
+    const sglVec3f grabbed = FindPointOnPlane(viewport, from, frame.GetOrigin(), normal);
 
     if (m_dragMode == DragMode::SLIDE) {
-        const CLitAxis rail(grabbed, frame.GetZAxis());
-        sglVec3f start, end;
-        if (rail.Distance(from, &start) >= 0 && rail.Distance(to, &end) >= 0)
-            location.Translate(end - start);
+        const sglVec3f way = FindPointOnAxis(viewport, to, grabbed, normal, END_ON) -
+                             FindPointOnAxis(viewport, from, grabbed, normal, END_ON);
+        float z = way.dot(normal) / normal.dot(normal);
+        // Beyond the model it would cut all or nothing, and soon be out of reach.
+        if (const CLitBBox box = GetModelBox(); !box.isEmpty())
+            z = std::clamp(z, std::min(box.min.z, 0.0f), std::max(box.max.z, 0.0f));
+        location.Translate(normal * z);
         return location;
     }
-    // The grabbed point goes round the axis, in the plane that stands upright on it.
     const sglVec3f axis =
         (m_dragMode == DragMode::TURN_ABOUT_X ? frame.GetXAxis() : frame.GetYAxis()).normalized();
     const sglVec3f center = frame.GetOrigin() + axis * axis.dot(grabbed - frame.GetOrigin());
+    if (std::abs(axis.dot(from.GetDirection())) < ACROSS) {
+        const sglVec3f toViewer = viewport.GetCamera()->GetFrame().GetZAxis();
+        const sglVec3f pull = FindPointOnPlane(viewport, to, grabbed, toViewer) -
+                              FindPointOnPlane(viewport, from, grabbed, toViewer);
+        const std::array<sglVec3f, 4> corners = GetDrawable()->GetCorners();
+        const sglVec3f arm = grabbed - frame.PointToGlobal((corners[0] + corners[2]) * 0.5f);
+        location.RotateAround(
+            center, axis,
+            GetTurnByPull(toViewer, from.GetDirection(), axis, arm - axis * axis.dot(arm), pull));
+        return location;
+    }
+    // The grabbed point goes round the axis, in the plane that stands upright on it.
     const auto start = MeetPlane(from, center, axis), end = MeetPlane(to, center, axis);
     if (start && end)
         location.RotateAround(center, axis,

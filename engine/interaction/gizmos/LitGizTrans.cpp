@@ -85,19 +85,17 @@ std::array<int, 2> CLitGizTrans::GetPlaneAxes() const {
 // From the pointer to a translation
 
 sglVec3f CLitGizTrans::ProjectPointer(const QPoint& pixel) const {
-    const CLitAxis ray = GetPointerRay(pixel);
+    constexpr float END_ON = 0.1f;
+    const CLitViewport* const viewport = GetViewport();
+    if (!viewport) return {};
     const auto [first, second] = GetPlaneAxes();
-    if (!IsArrowDrag()) {
-        const CLitViewport* const viewport = GetViewport();
-        if (!viewport) return {};
-        const CLitFrame& frame = GetLocalFrame();
-        return frame.PointToLocal(
-            FindPointOnPlane(*viewport, viewport->GetPickAxis(pixel), frame.GetOrigin(),
-                             frame.VectorToGlobal(GetUnitAxis(3 - first - second))));
-    }
-    sglVec3f nearest;
-    CLitAxis({}, GetHandleAxis()).Distance(ray, &nearest);
-    return nearest;
+    const CLitFrame& frame = GetLocalFrame();
+    const CLitAxis ray = viewport->GetPickAxis(pixel);
+    return frame.PointToLocal(
+        IsArrowDrag() ? FindPointOnAxis(*viewport, ray, frame.GetOrigin(),
+                                        frame.VectorToGlobal(GetHandleAxis()), END_ON)
+                      : FindPointOnPlane(*viewport, ray, frame.GetOrigin(),
+                                         frame.VectorToGlobal(GetUnitAxis(3 - first - second))));
 }
 
 sglMatrixf CLitGizTrans::MatrixForValue(float value) const {

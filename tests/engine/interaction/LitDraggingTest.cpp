@@ -204,6 +204,37 @@ TEST_F(LitDraggingTest, AHandleOfTheSelectedObjectIsDraggedThroughWhatHidesIt) {
     EXPECT_TRUE(note->m_before->equals({1, 0, 0}, 1e-6)) << "its command captures the old place";
 }
 
+TEST_F(LitDraggingTest, ACuttingPlaneThatFacesTheViewerFollowsTheHandAndStaysInTheModel) {
+    AddPlate(-1, -0.6f, -1);
+    AddPlate(1, 0.6f, 1);
+    Show();
+    const auto plane = test::AddPlane(*m_core, {}, {0, 0, 1});
+    const struct {
+        QPoint m_from, m_to;
+        sglVec3f m_origin, m_normal;
+    } cases[] = {{Pixel(0, 0), Pixel(0.6, -0.4), {0, 0, 0.4f}, {0, 0, 1}},
+                 {Pixel(0, 0), Pixel(0.6, 0.4), {0, 0, -0.4f}, {0, 0, 1}},
+                 {Pixel(0, -0.6), Pixel(0, 0.9), {0, 0, -1}, {0, 0, 1}},
+                 // By an edge that is 0.87 from the middle.
+                 {Pixel(0, 0.87), Pixel(0, 0.46), {}, {0, 0.46f, 0.89f}},
+                 {Pixel(0, 0.87), Pixel(0.4, 0.87), {}, {0, 0, 1}}};
+    for (const bool perspective : {false, true}) {
+        CLitCamera& camera = *m_viewport->GetCamera();
+        camera.SetPerspectiveMode(perspective);
+        camera.SetPerspective(
+            {.fieldOfView = 2 * std::atan(0.1), .aspect = 2, .near = 1, .far = 20});
+        for (const auto& [from, to, origin, normal] : cases) {
+            SCOPED_TRACE(testing::Message() << perspective << ' ' << &from - &cases[0].m_from);
+            m_viewport->RedrawNow();
+            Drag(from, to);
+            const CLitFrame& frame = plane->GetLocalFrame();
+            EXPECT_LT(frame.GetOrigin().distance(origin), 0.03f) << frame.GetOrigin();
+            EXPECT_LT(frame.GetZAxis().distance(normal), 0.05f) << frame.GetZAxis();
+            plane->SetLocalFrame({});
+        }
+    }
+}
+
 TEST_F(LitDraggingTest, ALabelAndItsAnchorAreDraggedAndUndone) {
     const auto plate = AddPlate<CLitActorMesh>(1.5f, -0.5f);
     Show();

@@ -73,6 +73,19 @@ TEST_F(LitGizmosTest, TheClipPlanesLeaveRoomForTheGizmo) {
     EXPECT_LE(m_viewport->GetCamera()->GetNear(), 9.5);
 }
 
+TEST_F(LitGizmosTest, AnArrowThatPointsAtTheViewerFollowsThePointersHeight) {
+    const auto part = AddMesh("Plate", 0, 0);
+    for (const float lean : {0.0f, 0.02f, -0.02f}) {
+        CLitFrame frame;
+        frame.SetFromOriginAndZAxis({}, {lean, 0, 1});
+        part->SetWorldFrame(frame);
+        Install({}, {part.get()});
+        Pull(CENTER, CENTER + QPoint(30, 40));
+        const sglVec3f place = Place(*part).GetOrigin();
+        EXPECT_TRUE(place.equals({0, 0, 0.2f}, 0.01)) << lean << ": " << place;
+    }
+}
+
 TEST_F(LitGizmosTest, AnArrowMovesAlongItsAxisInOneStep) {
     const auto parent = AddGroup("Turned");
     parent->SetLocalFrame({{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}});
