@@ -72,9 +72,9 @@ public:
     void OnSceneUpdated();
     void OnDocumentOpened(bool isRead);
     void OnDocumentSaved(const QString& path);
-    /// False when the document that is shown doesn't lie in the page alone, or can't be saved
-    /// there.
-    bool SaveShownInPage();
+    /// False when the user cancelled; nothing when the document that is shown doesn't lie in the
+    /// page alone, or can't be saved there.
+    std::optional<bool> SaveShownInPage();
     /// What was shown before a link stays.
     void ReturnFromLink();
     void OnFrameDestroyed();

@@ -175,11 +175,13 @@ bool CtrellaneEmbeddedCtrl::SaveInPage(Document& document) {
     return isSaved;
 }
 
-bool CtrellaneEmbeddedCtrl::SaveShownInPage() {
+std::optional<bool> CtrellaneEmbeddedCtrl::SaveShownInPage() {
     // The user may save before a link leads on.
     Document& shown = GetShown();
     const bool isInPage = m_pSite && shown.m_name.isEmpty() && shown.m_packed;
-    if (!isInPage || shown.m_file != GetDocumentPath() || !SaveInPage(shown)) return false;
+    if (!isInPage || shown.m_file != GetDocumentPath()) return std::nullopt;
+    if (!m_frame->GetView()->TakeIntoView()) return false;
+    if (!SaveInPage(shown)) return std::nullopt;
     // The file may be gone before the page is saved.
     if (auto packed = LitPackedDocument::FromFile(shown.m_file)) shown.m_packed = std::move(packed);
     SetModified(true);

@@ -29,7 +29,9 @@ void CtrellaneEmbeddedFrame::OnDocumentSaved(const QString& path) {
     if (m_pControl) m_pControl->OnDocumentSaved(path);
 }
 
-bool CtrellaneEmbeddedFrame::SaveInHost() { return m_pControl && m_pControl->SaveShownInPage(); }
+std::optional<bool> CtrellaneEmbeddedFrame::SaveInHost() {
+    return m_pControl ? m_pControl->SaveShownInPage() : std::nullopt;
+}
 
 void CtrellaneEmbeddedFrame::OpenDocumentNow(const QString& path) {
     OpenDocument(path);

@@ -13,7 +13,7 @@ public:
 
     void Create() override;
     void OnDocumentSaved(const QString& path) override;
-    bool SaveInHost() override;
+    std::optional<bool> SaveInHost() override;
     /// The control goes on without the frame.
     void ReleaseControl() { m_pControl = nullptr; }
 

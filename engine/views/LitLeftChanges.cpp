@@ -49,31 +49,16 @@ LitRef<CLitPropertySet> TakeChanges(const CLitModifiable& object, const CLitProp
     return isOther ? taken : nullptr;
 }
 
-/// What one of them shows otherwise than the other
-LitViewObjects FindShownOtherwise(const CLitView& view, const CLitView& other) {
-    LitViewObjects objects;
-    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
-        // Not every view lists what is hidden.
-        if (state == LIT_MODE_HIDDEN) continue;
-        const LitViewObjects &own = view.GetActorState(state).m_objects,
-                             &others = other.GetActorState(state).m_objects;
-        for (const auto& object : own.GetAll())
-            if (!others.Contains(object.get())) objects.Insert(object.get());
-        for (const auto& object : others.GetAll())
-            if (!own.Contains(object.get())) objects.Insert(object.get());
-    }
-    return objects;
-}
-
-/// As above, for what is shown or hidden. Returns whether anything is taken.
-bool TakeVisibility(CLitView& view, const CLitView& former, const CLitView& changed,
+/// As above, for what is shown or hidden; without `withLook` only for the ground, as that is shown
+/// by a setting. Returns whether anything is taken.
+bool TakeVisibility(CLitView& view, const CLitView& former, const CLitView& changed, bool withLook,
                     const LitChangesInView& since) {
-    const LitViewObjects objects = FindShownOtherwise(former, changed),
-                         others = FindShownOtherwise(former, view);
+    const LitViewObjects objects = LitFindShownOtherwise(former, changed),
+                         others = LitFindShownOtherwise(former, view);
     bool isOther = false;
     for (const auto& object : objects.GetAll()) {
-        if (others.Contains(object.get()) || since.IsChanged(object.get(), false) ||
-            HasLeftTheDocument(*object))
+        if (!(withLook || object->IsGround()) || others.Contains(object.get()) ||
+            since.IsChanged(object.get(), false) || HasLeftTheDocument(*object))
             continue;
         for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
             LitViewObjects& taken = view.GetActorState(state).m_objects;
@@ -96,7 +81,7 @@ LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, b
     const LitRef<CLitView> updated = LitClone(view);
     updated->SetName(view.GetName());
     updated->m_changes = view.m_changes.GetOfPages();
-    bool isOther = withLook && TakeVisibility(*updated, former, changed, since);
+    bool isOther = TakeVisibility(*updated, former, changed, withLook, since);
     for (std::uint8_t place = 0; place < CLitView::LIT_PART_COUNT; ++place) {
         const auto part = CLitView::Part(place);
         const LitRef<CLitPropertySet> taken =
@@ -137,6 +122,21 @@ bool IsShown(const CLitVornic& core, const CLitView* view) {
 
 } // namespace
 
+LitViewObjects LitFindShownOtherwise(const CLitView& view, const CLitView& other) {
+    LitViewObjects objects;
+    for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
+        // Not every view lists what is hidden.
+        if (state == LIT_MODE_HIDDEN) continue;
+        const LitViewObjects &own = view.GetActorState(state).m_objects,
+                             &others = other.GetActorState(state).m_objects;
+        for (const auto& object : own.GetAll())
+            if (!others.Contains(object.get())) objects.Insert(object.get());
+        for (const auto& object : others.GetAll())
+            if (!own.Contains(object.get())) objects.Insert(object.get());
+    }
+    return objects;
+}
+
 void LitViewLeaving::Leave(const CLitVornic& core) {
     const LitRef<CLitView> view(core.GetCurrentView());
     const LitRef<CLitView> work = LitFindUntakenWork(core, true);
@@ -175,8 +175,8 @@ static LitViewUpdates FindUpdates(const CLitVornic& core, const LitRef<CLitView>
     return updates;
 }
 
-LitViewUpdates LitFindViewUpdates(const CLitVornic& core) {
-    return FindUpdates(core, LitFindUntakenChanges(core), true);
+LitViewUpdates LitFindViewUpdates(const CLitVornic& core, bool withLook) {
+    return FindUpdates(core, LitFindUntakenChanges(core, withLook), withLook);
 }
 
 LitViewUpdates LitFindViewWork(const CLitVornic& core) {

@@ -7,6 +7,7 @@
 
 class CLitView;
 class CLitVornic;
+class LitViewObjects;
 
 /// What the user had changed in a view when he left it, and only an update of that view would have
 /// kept.
@@ -45,10 +46,13 @@ struct LitViewUpdate {
 };
 using LitViewUpdates = std::vector<LitViewUpdate>;
 
-/// Of the shown view and of those that were left: all that would be lost without them.
-LitViewUpdates LitFindViewUpdates(const CLitVornic& core);
+/// Of the shown view and of those that were left: all that would be lost without them. `withLook`
+/// also takes what was only shown or hidden.
+LitViewUpdates LitFindViewUpdates(const CLitVornic& core, bool withLook = true);
 /// The same where nobody can ask: without what was shown or hidden.
 LitViewUpdates LitFindViewWork(const CLitVornic& core);
+/// What one of the views shows otherwise than the other
+LitViewObjects LitFindShownOtherwise(const CLitView& view, const CLitView& other);
 /// In one step.
 void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates);
 /// The user prefers to save these views as they are.

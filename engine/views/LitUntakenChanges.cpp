@@ -13,6 +13,7 @@
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitSamePlace.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -117,22 +118,21 @@ std::vector<CLitProperty*> ListValues(const CLitPropertySet* set) {
 /// What the user has changed in the shown view, and only an update of that view keeps.
 class UserChanges {
 public:
-    enum Extent : std::uint8_t {
-        VALUES,
-        /// And what can be seen.
-        VISIBILITY
-    };
-    /// `present` is that view as it would be captured now. `onlyNews` leaves out what the user has
-    /// left out before.
-    UserChanges(const CLitView& shown, const CLitView& present, Extent extent, bool onlyNews)
-        : m_shown(shown), m_present(present), m_nExtent(extent), m_bOnlyNews(onlyNews) {}
+    /// What was shown or hidden
+    enum Looks : std::uint8_t { NO_LOOKS, NEW_LOOKS, ALL_LOOKS };
+    /// `present` is that view as it would be captured now. `onlyNews` passes over values that the
+    /// user has left out before.
+    UserChanges(const CLitView& shown, const CLitView& present, Looks looks, bool onlyNews)
+        : m_shown(shown), m_present(present), m_nLooks(looks), m_bOnlyNews(onlyNews) {}
 
     /// The shown view with them: the rest is as the author has set it. Null when there are none.
     LitRef<CLitView> Take() const {
         const LitRef<CLitView> updated = LitClone(m_shown);
         updated->SetName(m_shown.GetName());
-        updated->m_changes = m_shown.m_changes.GetOfPages();
-        bool isOther = m_nExtent != VALUES && TakeVisibility(*updated);
+        // What isn't taken comes again with the next thing of its kind.
+        updated->m_changes = m_shown.m_changes;
+        updated->m_changes.LeaveOut();
+        bool isOther = TakeVisibility(*updated);
         isOther |= TakeValues(*updated);
         isOther |= TakeLook(*updated);
         isOther |= TakeLock(*updated);
@@ -146,8 +146,9 @@ private:
     bool Has(const CLitModifiable* object) const {
         return m_shown.m_changes.IsChanged(object, m_bOnlyNews);
     }
-    bool HasInTree(CLitKAssyGroup& object) const {
-        return Has(&object) && !object.IsCompass() && !HasLeftTheDocument(object);
+    bool HasInTree(CLitKAssyGroup& object, bool onlyNews) const {
+        return m_shown.m_changes.IsChanged(&object, onlyNews) && !object.IsCompass() &&
+               !HasLeftTheDocument(object);
     }
     bool IsTaken(CLitModifiable& object, const CLitProperty* value) const {
         return FindKeeper(&m_shown, object, value) == LitKeeper::UPDATED_VIEW;
@@ -155,12 +156,19 @@ private:
 
     // Each puts its share into the view, and returns whether that is another one than before.
 
+    bool IsVisibilityTaken(CLitKAssyGroup& object) const {
+        // The ground is shown by a setting.
+        const bool isSetting = object.IsGround();
+        return (isSetting || m_nLooks != NO_LOOKS) &&
+               HasInTree(object, isSetting ? m_bOnlyNews : m_nLooks == NEW_LOOKS) &&
+               IsTaken(object, nullptr);
+    }
+
     bool TakeVisibility(CLitView& updated) const {
         const auto findMore = [this](const LitViewObjects& objects, const LitViewObjects& others) {
             LitViewObjects more;
             for (const auto& object : objects.GetAll())
-                if (HasInTree(*object) && IsTaken(*object, nullptr) &&
-                    !others.Contains(object.get()))
+                if (!others.Contains(object.get()) && IsVisibilityTaken(*object))
                     more.Insert(object.get());
             return more;
         };
@@ -170,7 +178,7 @@ private:
             const LitViewObjects& present = m_present.GetActorState(state).m_objects;
             const LitViewObjects gone = findMore(former, present), come = findMore(present, former);
             CLitView::State& taken = updated.GetActorState(state);
-            taken.m_handles = m_present.GetActorState(state).m_handles;
+            if (m_nLooks != NO_LOOKS) taken.m_handles = m_present.GetActorState(state).m_handles;
             taken.m_objects.Remove(gone);
             taken.m_objects.Insert(come);
             // Not every view lists what is hidden.
@@ -207,7 +215,8 @@ private:
         for (CLitModifiable* const object : objects) {
             auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
             // The view has those of annotations already.
-            if (!group || !HasInTree(*group) || (group->IsSpecialActor() && !group->IsGround()))
+            if (!group || !HasInTree(*group, m_bOnlyNews) ||
+                (group->IsSpecialActor() && !group->IsGround()))
                 continue;
             const CLitPropertySet* const former = m_shown.GetPropertyMap().FindObjectSet(group);
             const CLitPropertySet* const present = m_present.GetPropertyMap().FindObjectSet(group);
@@ -266,7 +275,7 @@ private:
 
     const CLitView& m_shown;
     const CLitView& m_present;
-    const Extent m_nExtent;
+    const Looks m_nLooks;
     const bool m_bOnlyNews;
 };
 
@@ -337,20 +346,24 @@ bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object) {
     return keeper != LitKeeper::VIEW && keeper != LitKeeper::UPDATED_VIEW;
 }
 
-LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core) {
+LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core, bool withLook) {
     const LitRef<CLitView> present = Recapture(core);
     if (!present) return nullptr;
-    const auto take = [&](bool onlyNews) {
-        return UserChanges(*core.GetCurrentView(), *present, UserChanges::VISIBILITY, onlyNews)
-            .Take();
+    const CLitView& shown = *core.GetCurrentView();
+    const auto take = [&](UserChanges::Looks looks, bool onlyNews) {
+        return UserChanges(shown, *present, looks, onlyNews).Take();
     };
-    return take(true) ? take(false) : nullptr;
+    const bool isWork = take(UserChanges::NO_LOOKS, true) != nullptr;
+    const LitRef<CLitView> news = withLook ? take(UserChanges::NEW_LOOKS, true) : nullptr;
+    const bool isLook = news && !LitFindShownOtherwise(shown, *news).IsEmpty();
+    if (!isWork && !isLook) return nullptr;
+    return take(isLook ? UserChanges::ALL_LOOKS : UserChanges::NO_LOOKS, !isWork);
 }
 
 LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core, bool withLook) {
     const LitRef<CLitView> present = Recapture(core);
-    const auto extent = withLook ? UserChanges::VISIBILITY : UserChanges::VALUES;
-    return present ? UserChanges(*core.GetCurrentView(), *present, extent, true).Take() : nullptr;
+    const auto looks = withLook ? UserChanges::NEW_LOOKS : UserChanges::NO_LOOKS;
+    return present ? UserChanges(*core.GetCurrentView(), *present, looks, true).Take() : nullptr;
 }
 
 void LitLeaveOutChanges(const CLitVornic& core) { core.GetCurrentView()->m_changes.LeaveOut(); }

@@ -43,7 +43,9 @@ bool LitAnimatesPlace(const CLitVornic& core, CLitModifiable& object);
 /// The user has changed something since the present view was shown that only an update of the view
 /// keeps (LitKeeper::UPDATED_VIEW). Returns the view with this and nothing else changed, to take
 /// the place of the present one; null when nothing would be lost but what he has left out before.
-LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core);
+/// What he has left out comes again with something new of its kind: what was only shown or hidden,
+/// which is missing without `withLook`, or other changes.
+LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core, bool withLook = true);
 /// The same where nobody can ask: without what he has left out before, and what was only shown or
 /// hidden, as people do so for a look. `withLook` adds that.
 LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core, bool withLook = false);

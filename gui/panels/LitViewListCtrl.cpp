@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -197,9 +198,11 @@ void CLitViewListCtrl::UpdateSelectedViews() {
     for (const QModelIndex& chosen : selectedIndexes()) {
         CLitView* const former = GetRowView(chosen.row());
         if (!former) continue;
-        command->ReplaceView(
-            former,
-            core->GetViewManager()->RecaptureView(*former, *core->GetCurrentViewport()).get());
+        const LitRef<CLitView> updated =
+            core->GetViewManager()->RecaptureView(*former, *core->GetCurrentViewport());
+        command->ReplaceView(former, updated.get());
+        // The view has annotations that are only switched off in the window.
+        if (updated && !core->m_toggledActors.empty()) updated->SetThumbnail(nullptr, false);
     }
     core->GetCommandManager()->PushCommand(command);
 }

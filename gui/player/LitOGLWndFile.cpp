@@ -64,7 +64,7 @@ constexpr int TEXT_CHANGED_SINCE_OPENING = 75112, TEXT_CHANGED_WHILE_SAVING = 70
 constexpr int TEXT_WITHOUT_PASSWORD = 75114, TEXT_UPDATE_VIEW = 70015, TEXT_NOT_SAVED = 70019;
 constexpr int TEXT_UPDATE_VIEWS = 70027, TEXT_INCOMPLETE = 71127;
 constexpr int TEXT_KEEP_LOOKS = 70030, TEXT_ALSO_KEEP_LOOKS = 70031;
-constexpr int TEXT_LOOK_IN_VIEW = 70032, TEXT_LOOK_AT_OPENING = 70033;
+constexpr int TEXT_LOOK_IN_VIEW = 70032, TEXT_LOOK_AT_OPENING = 70033, TEXT_AND_MORE = 70028;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
@@ -152,6 +152,17 @@ public:
 private:
     platform::PromptResponder* const m_former;
 };
+
+/// Names one of the objects, and counts the others.
+QString Summarize(const auto& objects) {
+    QStringList names;
+    for (const auto& object : objects)
+        names << object->GetDisplayName().simplified();
+    const QString first = std::ranges::min(names);
+    return names.size() == 1
+               ? first
+               : platform::text(TEXT_AND_MORE, {first, QString::number(names.size() - 1)});
+}
 
 /// Settings of a document that change without a step to undo.
 auto GetSettings(const CLitVornic& core) {
@@ -311,22 +322,28 @@ bool CLitOGLWnd::TakeIntoView(bool isSave) {
     const LitRef<CLitVornic> core = GetVornic();
     // What a script saves is as the script has left it.
     if (platform::Unattended::isScriptAtWork()) return true;
-    const LitViewUpdates updates = LitFindViewUpdates(*core), work = LitFindViewWork(*core);
-    const auto isWork = [&work](const LitViewUpdate& update) {
-        return std::ranges::any_of(work, [&](const LitViewUpdate& other) {
+    const LitViewUpdates updates = LitFindViewUpdates(*core);
+    const LitViewUpdates work = LitFindViewUpdates(*core, false);
+    // The same without what was shown or hidden; null when there is nothing else.
+    const auto findWork = [&work](const LitViewUpdate& update) {
+        const auto found = std::ranges::find_if(work, [&](const LitViewUpdate& other) {
             return other.m_view.get() == update.m_view.get();
         });
+        return found == work.end() ? nullptr : &*found;
     };
     QStringList changed, looks;
     for (const LitViewUpdate& update : updates) {
         const QString name = update.m_view->GetDisplayName();
-        if (isWork(update))
-            changed << name;
-        else
-            looks << platform::text(TEXT_LOOK_IN_VIEW, {name});
+        const LitViewUpdate* const own = findWork(update);
+        if (own) changed << name;
+        const LitViewObjects objects =
+            LitFindShownOtherwise(own ? *own->m_updated : *update.m_view, *update.m_updated);
+        if (!objects.IsEmpty())
+            looks << platform::text(TEXT_LOOK_IN_VIEW, {name, Summarize(objects.GetAll())});
     }
-    const bool isUnseen = isSave && m_savedLook.IsUnseen(*core);
-    if (isUnseen) looks << platform::text(TEXT_LOOK_AT_OPENING);
+    const std::vector<const CLitActor*> unseen =
+        isSave ? m_savedLook.FindUnseen(*core) : std::vector<const CLitActor*>();
+    if (!unseen.empty()) looks << platform::text(TEXT_LOOK_AT_OPENING, {Summarize(unseen)});
     if (changed.isEmpty() && looks.isEmpty()) return true;
 
     // People also hide parts for a look, and don't mean the author's view: Return leaves that out.
@@ -340,7 +357,10 @@ bool CLitOGLWnd::TakeIntoView(bool isSave) {
     } else {
         prompt.text = platform::text(changed.size() == 1 ? TEXT_UPDATE_VIEW : TEXT_UPDATE_VIEWS,
                                      {changed.join(QStringLiteral(", "))});
-        if (!looks.isEmpty()) prompt.option = platform::text(TEXT_ALSO_KEEP_LOOKS, {looksText});
+        // Controls take an ampersand for the mark of a key.
+        if (!looks.isEmpty())
+            prompt.option = platform::text(TEXT_ALSO_KEEP_LOOKS, {looksText})
+                                .replace(u'&', QStringLiteral("&&"));
         prompt.isOptionChosen = &takesLooks;
     }
     const platform::PromptAnswer answer = platform::ask(prompt);
@@ -349,11 +369,14 @@ bool CLitOGLWnd::TakeIntoView(bool isSave) {
     if (changed.isEmpty()) takesLooks = isYes;
 
     LitViewUpdates taken, leftOut;
-    for (const LitViewUpdate& update : updates)
-        ((isWork(update) ? isYes : takesLooks) ? taken : leftOut).push_back(update);
+    for (const LitViewUpdate& update : updates) {
+        const LitViewUpdate* const own = findWork(update);
+        ((own ? isYes : takesLooks) ? taken : leftOut)
+            .push_back(own && !takesLooks ? *own : update);
+    }
     LitLeaveOutUpdates(*core, leftOut);
     if (!taken.empty()) LitUpdateViews(*core, taken);
-    if (isUnseen) m_savedLook.Settle(*core, takesLooks);
+    if (!unseen.empty()) m_savedLook.Settle(*core, takesLooks);
     return true;
 }
 
@@ -365,8 +388,8 @@ void CLitOGLWnd::TakeIntoViewUnasked() {
 
 bool CLitOGLWnd::OnFileSave() {
     const LitTypingPause typing(*this);
-    if (!TakeIntoView()) return false;
-    if (GetFrame() && GetFrame()->SaveInHost()) return true;
+    if (GetFrame())
+        if (const std::optional<bool> isSaved = GetFrame()->SaveInHost()) return *isSaved;
     if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(m_path))
         return OnFileSaveAsDialog();
     if (HaveOthersSaved(m_path)) {
@@ -374,12 +397,11 @@ bool CLitOGLWnd::OnFileSave() {
         if (answer == platform::PromptAnswer::No) return OnFileSaveAsDialog();
         if (answer != platform::PromptAnswer::Yes) return false;
     }
-    return SaveDocumentAs(m_path);
+    return TakeIntoView() && SaveDocumentAs(m_path);
 }
 
 bool CLitOGLWnd::OnFileSaveAsDialog() {
     const LitTypingPause typing(*this);
-    if (!TakeIntoView()) return false;
     CLitDlgSave dialog({.filter = platform::text(TEXT_PACKAGE_FILTER) +
                                   QStringLiteral("|*.%1|").arg(GetPackageExtension()),
                         .title = platform::text(TEXT_SAVE_AS),
@@ -397,7 +419,8 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
     LitFormerSettings settings(*core);
     const auto formerState = GetSettings(*core);
     const LitFileOrigins::Answers answers = core->GetIOManager()->GetFileOrigins().m_answers;
-    if (dialog.DoModal() && SaveDocumentAs(dialog.GetPathName())) return true;
+    // Who gives up the dialog has answered nothing yet.
+    if (dialog.DoModal() && TakeIntoView() && SaveDocumentAs(dialog.GetPathName())) return true;
     settings.Restore();
     core->GetIOManager()->GetFileOrigins().m_answers = answers;
     if (GetSettings(*core) != formerState) core->GetCommandManager()->SetModified();

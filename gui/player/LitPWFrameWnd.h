@@ -99,9 +99,9 @@ public:
     virtual void OnViewCreated() {}
     /// Called by the 3D view once the document has been saved, also under another name.
     virtual void OnDocumentSaved(const QString& path);
-    /// For "Save": puts a document that has no file of its own back where it came from. False where
-    /// a file is to be saved.
-    virtual bool SaveInHost() { return false; }
+    /// For "Save": puts a document that has no file of its own back where it came from. False when
+    /// the user cancelled; nothing where a file is to be saved.
+    virtual std::optional<bool> SaveInHost() { return std::nullopt; }
 
     bool OnCmdMsg(int command, CLitUICommand* state) override;
     void ToggleFullScreen() override;

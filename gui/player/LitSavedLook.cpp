@@ -6,10 +6,13 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 
 #include <algorithm>
+#include <iterator>
+#include <ranges>
 #include <unordered_set>
 #include <vector>
 
@@ -29,16 +32,29 @@ static void NoteShownOrHidden(const CLitCommand& step, bool byPage, Groups& byPa
             byPages.erase(group);
 }
 
-/// What the user has done since then for a look, newest first. What goes with another step is none.
+/// The ground is shown and hidden by settings.
+static bool IsOfGround(const CLitAssyGroup* group) {
+    const auto* const object = dynamic_cast<const CLitKAssyGroup*>(group);
+    return object && object->IsGround();
+}
+
+static void AddLooks(CLitCommand& step, std::uint64_t since, Looks& looks) {
+    if (auto* const composite = dynamic_cast<CLitCmdComposite*>(&step))
+        for (const LitRef<CLitCommand>& inner : composite->GetCommands() | std::views::reverse)
+            AddLooks(*inner, since, looks);
+    auto* const change = dynamic_cast<CLitCmdChangeVisibility*>(&step);
+    if (change && change->GetRestingNumber() > since &&
+        std::ranges::none_of(change->GetResting().GetChanged(), IsOfGround))
+        looks.push_back(change);
+}
+
+/// All that the user has shown or hidden since then, newest first, alone or with other things.
 static Looks FindLooks(const CLitVornic& core, std::uint64_t since) {
     Looks looks;
     const CLitCommandManager& history = *core.GetCommandManager();
-    for (std::size_t place = history.GetDoneCount(); place-- > 0;) {
-        auto* const step =
-            dynamic_cast<CLitCmdChangeVisibility*>(history.GetHistory()[place].get());
-        if (step && step->GetNumber() > since && !step->IsChained() && !step->IsByScript())
-            looks.push_back(step);
-    }
+    for (std::size_t place = history.GetDoneCount(); place-- > 0;)
+        if (CLitCommand& step = *history.GetHistory()[place]; !step.IsByScript())
+            AddLooks(step, since, looks);
     return looks;
 }
 
@@ -106,14 +122,16 @@ std::optional<LitVisibility> LitSavedLook::FindAtOpening(const CLitActor& actor)
     return former == m_atOpening.end() ? std::nullopt : std::optional(former->second);
 }
 
-bool LitSavedLook::IsUnseen(const CLitVornic& core) const {
-    if (!core.GetCurrentView() || !LitIsViewApart(core)) return false;
+std::vector<const CLitActor*> LitSavedLook::FindUnseen(const CLitVornic& core) const {
+    std::vector<const CLitActor*> unseen;
+    if (!core.GetCurrentView() || !LitIsViewApart(core)) return unseen;
     const Groups changed = FindChanged(FindLooks(core, m_nSettled));
-    return std::ranges::any_of(GetActors(core), [&](const CLitActor* actor) {
+    std::ranges::copy_if(GetActors(core), std::back_inserter(unseen), [&](const CLitActor* actor) {
         const LitVisibility state = actor->GetVisibilityAtRest();
         return changed.contains(actor) && state != actor->GetVisibilityMode() &&
-               state != FindAtOpening(*actor).value_or(state);
+               state != FindAtOpening(*actor).value_or(state) && !m_lost.contains(actor);
     });
+    return unseen;
 }
 
 static void TakeBack(const CLitVornic& core, const Looks& looks) {

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 class CLitActor;
 class CLitVornic;
@@ -21,9 +22,9 @@ public:
     /// Empty for what came later.
     std::optional<LitVisibility> FindAtOpening(const CLitActor& actor) const;
 
-    /// The user has shown or hidden something since the last save, so that the document would open
-    /// otherwise than before, and shows a view now that says nothing of it.
-    bool IsUnseen(const CLitVornic& core) const;
+    /// What the user has shown or hidden since the last save, so that the document would open
+    /// otherwise than before, while he shows a view now that says nothing of it.
+    std::vector<const CLitActor*> FindUnseen(const CLitVornic& core) const;
     /// He has been asked whether that is saved.
     void Settle(const CLitVornic& core, bool isSaved);
 

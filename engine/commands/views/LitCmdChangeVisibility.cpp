@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitKeepEdit.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCuttingTimes.h"
 #include "engine/document/core/LitIMagnetAligner.h"
 #include "engine/document/core/LitVornic.h"
@@ -443,6 +444,7 @@ bool CLitCmdChangeVisibility::Apply() {
 }
 
 void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
+    if (core.GetCommandManager()) m_nResting = core.GetCommandManager()->TakeNumber();
     std::vector<CLitActor*> resting, inView;
     for (const auto& [actor, mode] : m_target) {
         const LitKeeper keeper = LitFindKeeper(core, *actor, nullptr);

@@ -127,6 +127,7 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
             actions.find(*step)->second();
         const bool isWork = first || second || other;
         EXPECT_EQ(LitFindViewWork(GetCore()).empty(), !isWork);
+        m_prompts.takesOption = isHidden;
         Save(Yes);
         EXPECT_EQ(m_prompts.texts.size(), isWork || isHidden ? 1 : 0);
         EXPECT_EQ(GetRed(0, *m_part), first);

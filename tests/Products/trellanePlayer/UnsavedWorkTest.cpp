@@ -26,9 +26,12 @@
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/values/LitLink.h"
+#include "gui/panels/dialogs/LitActorSearch.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
+#include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
@@ -360,13 +363,13 @@ TEST_F(UnsavedWorkTest, a_view_takes_what_was_changed_in_it_when_the_user_saves_
     Select(other);
     Run(COMMAND_HIDE_SELECTION);
     save({Yes});
-    // It may have been for a look. The view takes the place, too.
+    // It may have been for a look. The question isn't about the place.
     EXPECT_EQ(m_prompts.prompts.back().onReturn, No);
     save({});
     Open("sample.vrk");
     show(*GetCore().GetViewportManager()->GetFirstUserView());
     EXPECT_FALSE(Find(other)->IsVisible());
-    EXPECT_NEAR(getPlace(), before + 3, 1e-3);
+    EXPECT_NEAR(getPlace(), before, 1e-3);
 }
 
 TEST_F(UnsavedWorkTest, a_look_that_a_view_has_ended_is_saved_if_the_user_wants_that) {
@@ -381,18 +384,33 @@ TEST_F(UnsavedWorkTest, a_look_that_a_view_has_ended_is_saved_if_the_user_wants_
         EXPECT_EQ(GetFrame().GetView()->OnFileSave(), answer != Cancel);
         return m_prompts.texts.size();
     };
-    for (const platform::PromptAnswer answer : {No, Yes}) {
+    const auto search = [&] {
+        LitActorSearch search;
+        const auto name = LitMake<CLitPropString>(u"Actor.Name");
+        name->SetValue(part);
+        search.m_reference = name;
+        search.m_bHideOthers = true;
+        EXPECT_TRUE(search.Run(FindPane<CLitAssemblyTreeCtrl>(), LitActorSearch::Way::ALL));
+    };
+    for (const auto& [answer, isSearch] : {std::pair(No, false), {No, true}, {Yes, false}}) {
         const bool isWhole = answer == No;
         WriteAndOpen("sample.vrk");
         GetCore().GetViewportManager()->SetCameraSmoothTime(0);
         Select(part);
-        Run(COMMAND_ISOLATE_SELECTION);
+        if (isSearch)
+            search();
+        else
+            Run(COMMAND_ISOLATE_SELECTION);
+        EXPECT_FALSE(Find(other)->IsVisible());
         showView();
         EXPECT_TRUE(Find(other)->IsVisible());
         EXPECT_EQ(countQuestions(Cancel), 1);
         EXPECT_EQ(countQuestions(answer), 1);
         EXPECT_EQ(m_prompts.prompts.back().onReturn, No);
         EXPECT_EQ(countQuestions(answer), 0);
+        for (const int command : {COMMAND_UNDO, COMMAND_UNDO, COMMAND_REDO, COMMAND_REDO})
+            Run(command);
+        EXPECT_EQ(countQuestions(answer), isWhole ? 1 : 0);
         Run(COMMAND_REWIND);
         EXPECT_EQ(Find(other)->IsVisible(), isWhole);
         Open("sample.vrk");
@@ -406,6 +424,55 @@ TEST_F(UnsavedWorkTest, a_look_that_a_view_has_ended_is_saved_if_the_user_wants_
         Run(COMMAND_REWIND);
         Run(COMMAND_HIDE_SELECTION);
         EXPECT_EQ(countQuestions(answer), 0);
+    }
+}
+
+TEST_F(UnsavedWorkTest, a_changed_view_goes_on_to_show_what_was_hidden_there_for_a_look) {
+    const QString moved = "Cable gland", hidden = "Ring gear z54", more = "Motor housing";
+    WriteAndOpen("sample.vrk");
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    const auto show = [this](std::size_t place) {
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+            .ApplyView(*GetCore().GetViewportManager()->GetViews()[place]);
+    };
+    const auto hide = [this](const QString& part) {
+        Select(part);
+        Run(COMMAND_HIDE_SELECTION);
+    };
+    const auto save = [this] {
+        m_prompts.texts.clear();
+        m_prompts.answers = {Yes};
+        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+        return m_prompts.texts.size();
+    };
+    show(0);
+    const float place = Find(moved)->GetWorldFrame().GetOrigin().x;
+    for (const bool isLeft : {false, true}) {
+        show(0);
+        hide(hidden);
+        const auto move = LitMake<CLitCmdTransform>(&GetCore());
+        move->SetFromWorldMatrix({Find(moved)}, sglMatrixf::translation({1, 0, 0}), {});
+        GetCore().GetCommandManager()->PushCommand(move);
+        if (isLeft) show(1);
+        // Whoever gives up the dialog is asked with the next save.
+        m_prompts.texts.clear();
+        m_prompts.answers = {No};
+        EXPECT_FALSE(GetFrame().GetView()->OnFileSaveAsDialog());
+        EXPECT_TRUE(m_prompts.texts.isEmpty());
+        EXPECT_EQ(save(), 1);
+        EXPECT_TRUE(m_prompts.prompts.back().option.contains(hidden));
+        EXPECT_EQ(save(), 0);
+        if (!isLeft) {
+            // With something else, all of it is asked about.
+            hide(more);
+            m_prompts.answers = {Cancel};
+            EXPECT_FALSE(GetFrame().GetView()->OnFileSave());
+            EXPECT_TRUE(m_prompts.texts.back().contains(more + " and 1 more"));
+        }
+        show(1);
+        show(0);
+        EXPECT_TRUE(Find(hidden)->IsVisible());
+        EXPECT_NEAR(Find(moved)->GetWorldFrame().GetOrigin().x, place + (isLeft ? 2 : 1), 1e-3);
     }
 }
 
