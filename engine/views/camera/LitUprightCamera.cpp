@@ -97,6 +97,9 @@ void TurnPicture(CLitViewport& viewport, const CLitFrame& former, const CLitFram
         core->IsChangingView() || core->GetKeyframer()->IsChangingTime() || IsOfView(viewport) ||
         present.IsNear(former))
         return;
+    // A step that the animation shows may have its ground below only now.
+    const sglVec3f up = camera->GetFrame().GetYAxis();
+    if (up.dot(present.GetZAxis()) > up.dot(former.GetZAxis())) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     navigator.AnnounceChange();
     CLitNavigator::View view = navigator.GetView();

@@ -165,6 +165,16 @@ TEST_F(VerticalAxisTest, StaysInViewsThatHadItFromASystemSinceGivenUp) {
             }
 }
 
+TEST_F(VerticalAxisTest, LeavesAPictureThatIsUprightOnceTheSystemIsGivenUp) {
+    const auto system = AddSystem();
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    DoubleClick(*system);
+    navigator.OrientCamera({3, 2, 5}, {-3, -2, -5}, {0, 1, 0}, 0);
+    const CLitNavigator::View view = navigator.GetView();
+    ChooseSystem(0);
+    EXPECT_TRUE(navigator.GetView().LooksLike(view));
+}
+
 TEST_F(VerticalAxisTest, StaysInTheAnimationWhenAViewTakesASystemThatWasGivenUpThere) {
     const auto system = AddSystem();
     GetManager().GetViews().AddUnique(
