@@ -161,10 +161,9 @@ public:
     LitPackedFiles& GetPackedFiles() { return m_packedFiles; }
     /// Linked documents that were moved or copied together with this one, by its references.
     std::map<QString, QString> m_movedChapters;
-    /// A file that was gone when the document was opened: where it would be, and a mark of what it
-    /// held.
+    /// A file that was gone when the document was opened: where it lay, and a mark of what it held.
     struct LostFile {
-        QString m_place;
+        QString m_path;
         QString m_content;
     };
     /// By the document's references.
@@ -283,8 +282,8 @@ private:
     bool SaveDocument(const QString& path, bool withGeometry, const LitProjectFiles& places = {});
     bool SaveProject(const QString& path, bool withGeometry);
     /// People rename folders while a loose document in them is open. When they save it where it
-    /// lies now, it goes on with the files that went along. False when nothing of the kind has
-    /// happened.
+    /// lies now, just as it was saved last, it goes on with the files that went along. False when
+    /// nothing of the kind has happened.
     bool FollowFolder(const QString& target);
     /// Into which files the document goes as a project.
     LitProjectFiles ChooseProjectFiles(const QString& path) const;

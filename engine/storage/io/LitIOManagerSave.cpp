@@ -28,6 +28,7 @@
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/net/LitURI.h"
 #include "platform/Prompts.h"
+#include "platform/Xml.h"
 #include "sgl/io/sglModelFile.h"
 #include "sgl/nodes/sglTransform.h"
 
@@ -118,12 +119,15 @@ bool HaveSameStyleSheets(const QString& a, const QString& b) {
 }
 
 /// Pictures and the like that the objects of a document show, as it names them once it is saved
-/// into a folder: what lies below that by its way there, other files by copies beside the document.
-/// While it lives, the document is written with these names.
+/// into a folder: by their ways from there, so that all can be moved together. What lies outside
+/// the folder is copied beside the document when that goes to another one. While it lives, the
+/// document is written with these names.
 class LitFilesAlong {
 public:
-    LitFilesAlong(CLitVornic& core, const QString& folder) : m_core(core), m_folder(folder) {
-        const bool isMoved = CLitIO::GetFolder(core.GetDocumentPath()) != folder;
+    LitFilesAlong(CLitVornic& core, const QString& folder)
+        : m_core(core),
+          m_folder(folder),
+          m_bCopy(CLitIO::GetFolder(core.GetDocumentPath()) != folder) {
         std::vector<QString> references;
         core.GetSceneManager()->CollectFileReferences(references, false);
         CLitIOManager& io = *core.GetIOManager();
@@ -131,11 +135,15 @@ public:
         for (const QString& reference : references) {
             const QString file = LitFindPresentState(io, reference, io.FindResourceFile(reference));
             // Nothing else may be found under the names of missing files.
-            if (file.isEmpty())
-                m_names.insert(CLitIO::GetFileName(reference).toLower());
-            else if (!isMoved && IsMoved(reference, file))
-                m_written.SetName(reference, file);
-            else if (!IsFoundFrom(reference, file, isMoved))
+            if (file.isEmpty()) m_names.insert(CLitIO::GetFileName(reference).toLower());
+            const bool isLost = io.m_lostFiles.contains(reference);
+            if (file.isEmpty() && isLost && !CLitURI(reference).IsRelative())
+                m_written.SetName(reference, GetNameOutside(reference, reference));
+            else if (file.isEmpty() || IsFoundFrom(reference, file))
+                continue;
+            else if (!m_bCopy && IsOutside(reference, file))
+                m_written.SetName(reference, GetNameOutside(reference, file));
+            else
                 m_files.push_back({reference, file});
         }
     }
@@ -213,32 +221,40 @@ private:
                (file.open(QFile::WriteOnly) && file.write(text) == text.size() && file.flush());
     }
 
+    static bool IsDocument(const QString& file) {
+        return CLitIO::GetExtension(file).toLower() == GetPackageExtension() ||
+               LitIsLooseDocument(file);
+    }
+
     bool IsBelow(const QString& file) const {
         return LitIsInFolder(LitGetRealPath(file), LitGetRealPath(m_folder));
     }
 
-    /// The document has found it in another place than the one that it names.
-    bool IsMoved(const QString& reference, const QString& file) const {
-        const CLitURI path(QString(reference).replace(u'\\', u'/'));
-        const bool isMeant = CLitIO::GetExtension(file).toLower() == GetPackageExtension() ||
-                             LitIsLooseDocument(file) ||
-                             m_core.GetIOManager()->HasResource(reference);
-        return isMeant && !path.IsRelative() &&
-               LitGetRealPath(path.ToString()) != LitGetRealPath(file) && !LitIsPassingFile(file) &&
-               !IsBelow(file);
+    /// Others may use it, too. What the document names as its own comes along wherever it lies.
+    bool IsOutside(const QString& reference, const QString& file) const {
+        const QString path = QString(reference).replace(u'\\', u'/');
+        return (path.startsWith(u"../") || !CLitURI(path).IsRelative()) && !IsBelow(file) &&
+               !LitIsPassingFile(file);
+    }
+
+    QString GetNameOutside(const QString& reference, const QString& file) const {
+        // The document notes the ways to these beside their names.
+        if (IsDocument(file) && !CLitURI(QString(reference).replace(u'\\', u'/')).IsRelative())
+            return reference;
+        const QString present = LitGetRealPath(file), place = present.isEmpty() ? file : present;
+        const QString way = QDir(LitGetRealPath(m_folder)).relativeFilePath(place);
+        // Where they have only the root in common, the full path leads there from everywhere.
+        return way.endsWith(place) ? file : way;
     }
 
     /// The saved document leads to the file by the same name, also when its folder is moved.
-    bool IsFoundFrom(const QString& reference, const QString& file, bool isMoved) const {
+    bool IsFoundFrom(const QString& reference, const QString& file) const {
         const QString maps = CLitPreferences::GetInstance().GetPathFolderMaps();
         if (LitIsInFolder(LitGetRealPath(file), LitGetRealPath(maps))) return true;
         const CLitURI path(QString(reference).replace(u'\\', u'/'));
-        if (!path.IsRelative() && CLitIO::PathExists(path.ToString()))
-            return !isMoved && !LitIsPassingFile(file) && !IsBelow(file);
-        // The document means this very file, whatever else is called like the reference.
-        if (!path.IsRelative() && m_core.GetIOManager()->HasResource(reference)) return false;
-        const QString place = path.IsRelative() ? path.ToString() : CLitIO::GetFileName(file);
-        return LitGetRealPath(CLitIO::FindPath(m_folder + u'/' + place)) == LitGetRealPath(file);
+        return path.IsRelative() && (!m_bCopy || IsBelow(file) || IsDocument(file)) &&
+               LitGetRealPath(CLitIO::FindPath(m_folder + u'/' + path.ToString())) ==
+                   LitGetRealPath(file);
     }
 
     /// The same lies in the folder already, where the document's own name leads, or on the same way
@@ -277,6 +293,7 @@ private:
 
     CLitVornic& m_core;
     const QString m_folder;
+    const bool m_bCopy;
     std::vector<LitPackageResource> m_files;
     /// From files to the names of their copies.
     std::map<QString, QString> m_copies;
@@ -637,17 +654,23 @@ bool CLitIOManager::FollowFolder(const QString& target) {
     };
     QString moved = product.isEmpty() ? document : product;
     if (document.isEmpty() || CLitIO::FolderExists(former) || !follow(moved)) return false;
-    // Another document may lie there.
-    QFile file(moved);
-    if (!file.open(QFile::ReadOnly) ||
-        LitReadSaves(file.read(LIT_START_OF_DOCUMENT)).m_ident != m_fileIdent)
+    // Another document may lie there, or another state of this one, with other pictures.
+    platform::XmlDocument saved;
+    const auto history = LitMake<CLitVersionHistoryList>();
+    if (!saved.load(moved) || saved.documentElement().attribute("FileIdent") != m_fileIdent)
         return false;
+    for (const platform::XmlElement& section : saved.documentElement().children("Server"))
+        history->ReadXml(section);
+    if (m_history && history->GetHistoryText() != m_history->GetHistoryText()) return false;
 
     std::vector<QString> references;
     m_pVornic->GetSceneManager()->CollectFileReferences(references);
-    for (const QString& reference : references)
-        if (QString place = reference; !HasResource(reference) && follow(place))
+    for (const QString& reference : references) {
+        // What hasn't gone along is where it was, seen from the former folder.
+        QString place = QDir::cleanPath(QDir(former).absoluteFilePath(reference));
+        if (!HasResource(reference) && (IsExistingFile(place) || follow(place)))
             m_resources[reference] = place;
+    }
     for (std::map<QString, QString>* const files : {&m_resources, &m_missingFiles})
         for (auto& [reference, path] : *files)
             follow(path);

@@ -19,6 +19,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -178,18 +179,19 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
     const QDir folder(CLitIO::GetFolder(document));
     platform::XmlElement list;
     for (const QString& reference : references) {
+        const QString name = LitWrittenFiles::GetName(reference);
         const QString path = io.FindResourceFile(reference);
         const bool isPackage = IsPackage(path);
         if ((!isPackage && !LitIsLooseDocument(path)) ||
-            CLitURI(QString(reference).replace(u'\\', u'/')).IsRelative() ||
-            LitIsPassingFile(path) || !IsExistingFile(path))
+            CLitURI(QString(name).replace(u'\\', u'/')).IsRelative() || LitIsPassingFile(path) ||
+            !IsExistingFile(path))
             continue;
         const bool isPacked = isPackage && IsPackage(document);
         const Saves saves = isPacked ? Saves() : ReadSaves(path, io.GetKnownPasswords());
         if (!isPacked && saves.m_all.empty()) continue;
         if (!list) list = root.appendElement("Chapters");
         const platform::XmlElement chapter = list.appendElement("Chapter");
-        chapter.setAttribute("Reference", isPacked ? reference : path);
+        chapter.setAttribute("Reference", name);
         chapter.setAttribute("Way", folder.relativeFilePath(path));
         // The copy inside tells the state.
         if (isPacked) continue;
@@ -228,28 +230,23 @@ void LitWriteWaysToFiles(const platform::XmlElement& root, const QString& docume
                          const CLitIOManager& io, const std::vector<QString>& references) {
     // A package holds them.
     if (IsPackage(document)) return;
-    const QDir folder(LitGetRealPath(CLitIO::GetFolder(document)));
-    // These are found by their names.
-    const QString maps = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderMaps());
     platform::XmlElement list;
+    std::set<QString> ways;
     for (const QString& reference : references) {
-        const QString name = LitWrittenFiles::GetName(reference);
-        const CLitURI address(QString(name).replace(u'\\', u'/'));
-        if (address.GetKind() == LIT_URI_URL || address.IsRelative()) continue;
-        const QString path = io.FindResourceFile(reference), file = LitGetRealPath(path);
-        if (IsPackage(path) || LitIsLooseDocument(path) || LitIsPassingFile(path) ||
-            LitIsInFolder(file, maps))
-            continue;
+        const QString way = LitWrittenFiles::GetName(reference);
+        if (!way.startsWith(u"../")) continue;
+        const QString path = io.FindResourceFile(reference);
+        if (IsPackage(path) || LitIsLooseDocument(path)) continue;
         const auto lost = io.m_lostFiles.find(reference);
         const CLitIOManager::LostFile noted =
             path.isEmpty() && lost != io.m_lostFiles.end()
                 ? lost->second
-                : CLitIOManager::LostFile{file, GetContentMark(path)};
-        if (noted.m_content.isEmpty()) continue;
+                : CLitIOManager::LostFile{path, GetContentMark(path)};
+        if (noted.m_content.isEmpty() || !ways.insert(way).second) continue;
         if (!list) list = root.appendElement("OutsideFiles");
         const platform::XmlElement element = list.appendElement("File");
-        element.setAttribute("Reference", name);
-        element.setAttribute("Way", folder.relativeFilePath(noted.m_place));
+        element.setAttribute("Way", way);
+        element.setAttribute("Path", noted.m_path);
         element.setAttribute("Content", noted.m_content);
     }
 }
@@ -261,26 +258,23 @@ void LitFindMovedFiles(const platform::XmlElement& root, const QString& document
     if (!list || LitIsPassingFile(document)) return;
     const QString folder = CLitIO::GetFolder(LitGetRealPath(document));
     for (const platform::XmlElement& element : list.children("File")) {
-        const QString reference = element.attribute("Reference");
+        const QString way = element.attribute("Way"), path = element.attribute("Path");
         const QString content = element.attribute("Content");
-        const QString former = QString(reference).replace(u'\\', u'/');
-        const QString place = QDir::cleanPath(folder + u'/' + element.attribute("Way"));
-        const bool isThere = IsExistingFile(place);
-        // Both are there when the document was copied: with its files, or alone.
-        if (IsExistingFile(former) &&
-            (!isThere || LitGetRealPath(former) == LitGetRealPath(place) ||
-             GetContentMark(place) != content))
-            continue;
-        // People put it beside the document, too, where another one may have its name.
-        QString found = isThere ? place
-                        : isOwn ? io.FindResourceFile(reference)
-                                : io.FindOwnFile(document, reference);
-        if (!isThere && (found.isEmpty() || GetContentMark(found) != content)) {
-            found = place;
-            io.m_lostFiles[reference] = io.m_lostFiles[place] = {place, content};
+        const QString place = QDir::cleanPath(folder + u'/' + way);
+        QString file = CLitIO::FindPath(place);
+        if (file.isEmpty()) {
+            // The document went without it, or people put it beside the document, where another one
+            // may have its name.
+            file = isOwn ? io.FindResourceFile(path) : io.FindOwnFile(document, path);
+            if (!IsExistingFile(path) && GetContentMark(file) != content) {
+                file = place;
+                io.m_lostFiles[place] = {path, content};
+                if (isOwn) io.m_lostFiles[way] = {path, content};
+            }
         }
-        io.SetOwnFile(document, reference, found);
-        if (isOwn) io.SetResource(reference, found);
+        io.SetOwnFile(document, way, file);
+        if (isOwn && LitGetRealPath(io.FindResourceFile(way)) != LitGetRealPath(file))
+            io.SetResource(way, file);
     }
 }
 

@@ -33,12 +33,13 @@ void LitFindMovedChapters(const platform::XmlElement& root, const QString& docum
                           CLitIOManager& io);
 /// @}
 
-/// The same for pictures and linked files that the document names in full.
+/// Pictures and linked files outside the folder are named by their ways from it. For a document
+/// that goes without them, it also notes where they lay.
 /// @{
 void LitWriteWaysToFiles(const platform::XmlElement& root, const QString& document,
                          const CLitIOManager& io, const std::vector<QString>& references);
-/// From now on the document means those that went with it. One that is gone is no other file of its
-/// name. The document is the open one itself, or one inside it.
+/// From now on the document means these files. One that is gone is no other file of its name. The
+/// document is the open one itself, or one inside it.
 void LitFindMovedFiles(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
                        bool isOwn);
 /// @}

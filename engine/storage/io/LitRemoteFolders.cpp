@@ -106,7 +106,11 @@ QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePa
     }
     // Servers can't be searched without regard to case, but files for them often get small letters.
     const QString small = relativePath.toLower();
-    return fetched[relativePath] = small == relativePath ? QString() : Fetch(folder, small);
+    QString copy = small == relativePath ? QString() : Fetch(folder, small);
+    // Who puts only the document's folder there puts the files from elsewhere into it.
+    if (copy.isEmpty() && relativePath.startsWith(u"../"))
+        copy = Fetch(folder, CLitIO::GetFileName(relativePath));
+    return fetched[relativePath] = copy;
 }
 
 bool LitRemoteFolders::Has(const QString& folder, const QString& relativePath) {

@@ -507,12 +507,14 @@ TEST_F(RemoteDocumentsTest, files_that_a_server_has_in_small_letters_are_found) 
 
 TEST_F(RemoteDocumentsTest, pictures_beside_a_document_are_found_whatever_folder_its_author_had) {
     ASSERT_TRUE(WriteSample(m_web.path("a.vrkXml")));
-    m_web.write("wood.jpg", "picture");
     ASSERT_TRUE(Open(m_web.url("a.vrkXml")));
-    CLitURI found;
-    EXPECT_TRUE(GetCore().GetIOManager()->ResolveURI(CLitURI("C:\\Maps\\wood.jpg"),
-                                                     LIT_PATH_TEXTURE, found));
-    EXPECT_EQ(readFile(found.ToString()), "picture");
+    for (const auto& [name, picture] :
+         {std::pair("C:\\Maps\\wood.jpg", "wood.jpg"), {"../common/steel.jpg", "steel.jpg"}}) {
+        m_web.write(picture, picture);
+        CLitURI found;
+        EXPECT_TRUE(GetCore().GetIOManager()->ResolveURI(CLitURI(name), LIT_PATH_TEXTURE, found));
+        EXPECT_EQ(readFile(found.ToString()), picture);
+    }
 }
 
 TEST_F(RemoteDocumentsTest, background_and_logo_come_from_beside_a_document) {

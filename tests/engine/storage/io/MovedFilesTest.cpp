@@ -1,3 +1,4 @@
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/SafeFile.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -5,6 +6,8 @@
 
 #include <QDir>
 #include <QFile>
+#include <QImage>
+#include <QRegularExpression>
 
 namespace {
 
@@ -46,6 +49,34 @@ protected:
     std::string Show(const char* document, const char* path) const {
         return Show(*OpenDocument(At(document)), path);
     }
+    QByteArray Read(const QString& name) const {
+        QFile file(At(name));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    void Copy(const QString& from, const QString& to) const {
+        QDir().mkpath(At(to));
+        for (const QFileInfo& entry :
+             QDir(At(from)).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
+            const QString name = u'/' + entry.fileName();
+            if (entry.isDir())
+                Copy(from + name, to + name);
+            else
+                ASSERT_TRUE(QFile::copy(entry.filePath(), At(to + name)));
+        }
+    }
+
+    /// Pictures to which the files of a document lead from where they lie.
+    std::set<std::string> ListPictures(const QString& document) const {
+        const QString title = document.chopped(QStringLiteral("vrkXml").size());
+        const QString text = QString::fromUtf8(Read(document) + Read(title + "vrkSce"));
+        const QDir folder(QFileInfo(At(document)).path());
+        std::set<std::string> pictures;
+        static const QRegularExpression name("Filepath Value=[\"']([^\"']*)");
+        for (const QRegularExpressionMatch& match : name.globalMatch(text))
+            pictures.insert(
+                QDir::cleanPath(folder.absoluteFilePath(match.captured(1))).toStdString());
+        return pictures;
+    }
 
     QTemporaryDir m_folder;
     ScriptedPrompts m_user;
@@ -77,6 +108,8 @@ TEST_F(MovedFilesTest, pictures_in_neighbouring_folders_are_those_that_went_alon
             EXPECT_EQ(Show(*OpenDocument(At(folder + "/outer/b.vrkXml")), "g.v"), expected);
             Save(*core, folder + "/book/a.vrkXml");
             EXPECT_EQ(ErrorsOf(*core), "");
+            EXPECT_TRUE(ListPictures(folder + "/book/a.vrkXml")
+                            .contains(At(folder + "/common/pictures/plan.svg").toStdString()));
             if (!isThere) Move("common", qPrintable(folder + "/common"));
         }
         QDir(At(from)).removeRecursively();
@@ -118,9 +151,12 @@ TEST_F(MovedFilesTest, a_document_whose_folder_is_renamed_meanwhile_keeps_its_li
                                      R"(<CLitAssyGroup Ident="h" IsInstanceOf=")" +
                                          At("work/products/part.vrkXml").toUtf8() + "\"/>" +
                                          Drawing("own", "pictures/plan.svg") +
-                                         Drawing("v", At("work/common/plan.svg")));
-    for (const auto& [from, to, document] :
-         {std::tuple("work/m", "work/n", "work/n/a.vrkXml"), {"work", "away", "away/n/a.vrkXml"}}) {
+                                         Drawing("v", At("work/common/plan.svg")) +
+                                         Drawing("w", "../common/plan.svg"));
+    QDir(m_folder.path()).mkpath("work/old");
+    for (const auto& [from, to, document] : {std::tuple("work/m", "work/n", "work/n/a.vrkXml"),
+                                             {"work/n", "work/old/n", "work/old/n/a.vrkXml"},
+                                             {"work", "away", "away/old/n/a.vrkXml"}}) {
         SCOPED_TRACE(to);
         const QString former = QString(document).replace(to, from);
         const LitRef<CLitVornic> core = OpenDocument(At(former));
@@ -130,6 +166,11 @@ TEST_F(MovedFilesTest, a_document_whose_folder_is_renamed_meanwhile_keeps_its_li
         for (int save = 0; save < 2; ++save) {
             Save(*core, document);
             EXPECT_EQ(ErrorsOf(*core), errors);
+            const QString folder = QString(document).chopped(qsizetype(strlen("a.vrkXml")));
+            const QString common = folder.section('/', 0, 0) + "/common/plan.svg";
+            EXPECT_EQ(ListPictures(document),
+                      (std::set{At(common).toStdString(),
+                                At(folder + "pictures/plan.svg").toStdString()}));
             const LitRef<CLitVornic> saved = OpenDocument(At(document));
             for (const char* const product : {"g", "h"}) {
                 CLitAssyNode* const node =
@@ -138,8 +179,71 @@ TEST_F(MovedFilesTest, a_document_whose_folder_is_renamed_meanwhile_keeps_its_li
                 EXPECT_TRUE(QFile::exists(node->AsGroup()->GetAbsoluteInstanceOfPath())) << product;
             }
             EXPECT_EQ(Show(*saved, "own"), "<svg id='own'/>");
-            EXPECT_EQ(Show(*saved, "v"), "<svg id='common'/>");
+            for (const char* const drawing : {"v", "w"})
+                EXPECT_EQ(Show(*saved, drawing), "<svg id='common'/>") << drawing;
         }
     }
-    EXPECT_EQ(QDir(At("away/n")).entryList({"*.svg"}).size(), 0);
+    EXPECT_EQ(QDir(At("away/old/n")).entryList({"*.svg"}).size(), 0);
+}
+
+TEST_F(MovedFilesTest, each_copy_of_a_tree_has_its_own_pictures) {
+    Write("trunk/common/plan.svg", "<svg id='former'/>");
+    WriteDocument("trunk/book/a.vrkXml", Drawing("v", At("trunk/common/plan.svg")));
+    Save(*OpenDocument(At("trunk/book/a.vrkXml")), "trunk/book/a.vrkXml");
+    Copy("trunk", "branch");
+    Write("branch/common/plan.svg", "<svg id='corrected'/>");
+    for (int save = 0; save < 2; ++save) {
+        const LitRef<CLitVornic> core = OpenDocument(At("branch/book/a.vrkXml"));
+        EXPECT_EQ(Show(*core, "v"), "<svg id='corrected'/>");
+        Save(*core, "branch/book/a.vrkXml");
+    }
+    Move("trunk", "elsewhere");
+    EXPECT_EQ(Show("branch/book/a.vrkXml", "v"), "<svg id='corrected'/>");
+    // Alone, a document goes on with those that it had.
+    Copy("branch/book", "some/where/else");
+    EXPECT_EQ(Show("some/where/else/a.vrkXml", "v"), "<svg id='corrected'/>");
+}
+
+TEST_F(MovedFilesTest, people_who_take_turns_change_only_what_they_edit) {
+    Write("anna/work/common/plan.svg", "<svg/>");
+    ASSERT_TRUE(QImage(2, 2, QImage::Format_RGB32).save(At("anna/work/common/wood.png")));
+    WriteDocument("anna/work/book/a.vrkXml", Drawing("v", At("anna/work/common/plan.svg")));
+    const LitRef<CLitVornic> core = OpenDocument(At("anna/work/book/a.vrkXml"));
+    const auto part = AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "gear", "Gear", 5);
+    for (const sglRef<sglDrawable>& drawable : part->GetDrawables()) {
+        sglMaterial::TextureLayer& layer = FindMaterial(*drawable)->textureLayers[0];
+        layer.name = At("anna/work/common/wood.png").toStdString();
+        layer.mapping = 2;
+    }
+    TakeInEverything(*core);
+    Save(*core, "anna/work/book/a.vrkXml");
+    Save(*OpenDocument(At("anna/work/book/a.vrkXml")), "anna/work/book/a.vrkXml");
+    const auto read = [this](const QString& folder) {
+        std::map<std::string, QByteArray> files;
+        for (const char* const extension : {"vrkGeom", "vrkSce", "vrkView"})
+            files[extension] = Read(folder + "/book/a." + extension);
+        return files;
+    };
+    const auto files = read("anna/work");
+    QDir(m_folder.path()).mkpath("home/ben");
+    for (const auto& [from, to] :
+         {std::pair("anna/work", "home/ben/work"), {"home/ben/work", "anna/work"}}) {
+        Move(from, to);
+        const QString document = to + QString("/book/a.vrkXml");
+        Save(*OpenDocument(At(document)), document);
+        EXPECT_TRUE(read(to) == files) << to;
+    }
+}
+
+TEST_F(MovedFilesTest, a_document_whose_folder_is_gone_replaces_a_former_copy_as_it_is_shown) {
+    Write("mine/pictures/plan.svg", "<svg id='former'/>");
+    WriteDocument("mine/a.vrkXml", Drawing("v", "pictures/plan.svg"));
+    Save(*OpenDocument(At("mine/a.vrkXml")), "mine/a.vrkXml");
+    Copy("mine", "stick");
+    Write("stick/pictures/plan.svg", "<svg id='corrected'/>");
+    Save(*OpenDocument(At("stick/a.vrkXml")), "stick/a.vrkXml");
+    const LitRef<CLitVornic> core = OpenDocument(At("stick/a.vrkXml"));
+    Move("stick", "away");
+    Save(*core, "mine/a.vrkXml");
+    EXPECT_EQ(Show("mine/a.vrkXml", "v"), "<svg id='corrected'/>");
 }
