@@ -5,6 +5,8 @@
 #include "sgl/geosets/sglDrawable.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 
+#include <algorithm>
+
 #include <GL/gl.h>
 
 namespace {
@@ -51,8 +53,8 @@ double CLitActor::PickDepth(CLitDC* dc, const std::uint32_t* buffer, const CLitA
                                            .IntersectsLine(ray->GetOrigin(), ray->GetDirection()))
                 drawable->draw({});
     });
-    // The record's second word is its least depth.
-    return hit ? buffer[1] / 2147483647.0 : -1.0;
+    // The record's second word is its least depth: 0 where the near plane cuts it, which is a hit.
+    return hit ? std::max(buffer[1], 1u) / 2147483647.0 : -1.0;
 }
 
 bool CLitActor::HitTest(CLitDC*, const CLitAxis*) {

@@ -24,6 +24,13 @@ protected:
         if (origin.equals(place, 1e-3)) return testing::AssertionSuccess();
         return testing::AssertionFailure() << "at " << origin.x << ", " << origin.y;
     }
+    /// What lies at a height of 0 is seen in the same place with perspective and without.
+    void SetPerspective(bool on) {
+        CLitCamera& camera = *m_viewport->GetCamera();
+        camera.SetPerspectiveMode(on);
+        camera.SetPerspective(
+            {.fieldOfView = 2 * std::atan(0.1), .aspect = 2, .near = 1, .far = 20});
+    }
 };
 
 TEST_F(LitDraggingTest, SelectedNotesMoveTogetherInOneStepAndPartsStay) {
@@ -219,10 +226,7 @@ TEST_F(LitDraggingTest, ACuttingPlaneThatFacesTheViewerFollowsTheHandAndStaysInT
                  {Pixel(0, 0.87), Pixel(0, 0.46), {}, {0, 0.46f, 0.89f}},
                  {Pixel(0, 0.87), Pixel(0.4, 0.87), {}, {0, 0, 1}}};
     for (const bool perspective : {false, true}) {
-        CLitCamera& camera = *m_viewport->GetCamera();
-        camera.SetPerspectiveMode(perspective);
-        camera.SetPerspective(
-            {.fieldOfView = 2 * std::atan(0.1), .aspect = 2, .near = 1, .far = 20});
+        SetPerspective(perspective);
         for (const auto& [from, to, origin, normal] : cases) {
             SCOPED_TRACE(testing::Message() << perspective << ' ' << &from - &cases[0].m_from);
             m_viewport->RedrawNow();
@@ -232,6 +236,21 @@ TEST_F(LitDraggingTest, ACuttingPlaneThatFacesTheViewerFollowsTheHandAndStaysInT
             EXPECT_LT(frame.GetZAxis().distance(normal), 0.05f) << frame.GetZAxis();
             plane->SetLocalFrame({});
         }
+    }
+}
+
+TEST_F(LitDraggingTest, ACuttingPlaneThatLooksLikeALineSlidesAcrossIt) {
+    AddPlate(-1, -0.6f, -1);
+    AddPlate(1, 0.6f, 1);
+    Show();
+    const auto plane = test::AddPlane(*m_core, {}, {0, 1, 0});
+    for (const bool perspective : {false, true}) {
+        SetPerspective(perspective);
+        m_viewport->RedrawNow();
+        Drag(Pixel(0, 0), Pixel(0.5, 0.4));
+        const sglVec3f origin = plane->GetLocalFrame().GetOrigin();
+        EXPECT_TRUE(origin.equals({0, 0.4f, 0}, 0.01)) << perspective << ": " << origin;
+        GetHistory().Undo();
     }
 }
 
