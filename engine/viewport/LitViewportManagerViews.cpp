@@ -24,6 +24,7 @@
 #include "engine/viewport/LitViewTour.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitViewManager.h"
+#include "engine/views/LitViewPicture.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -33,9 +34,7 @@
 #include "platform/Input.h"
 #include "platform/Texts.h"
 
-#include <QDateTime>
-#include <QDir>
-#include <QFileInfo>
+#include <QImage>
 #include <QScopeGuard>
 
 #include <algorithm>
@@ -164,7 +163,9 @@ void CLitViewportManager::SaveViews(const platform::XmlElement& document, CLitSa
         const platform::XmlElement element = XmlAppendElement(document, "Server");
         XmlSetAttribute(element, "Type", QStringLiteral("CLitList"));
         for (const auto& view : list)
-            view->SaveXML(element, context);
+            if (const platform::XmlElement own = view->SaveXML(element, context);
+                own && !view->m_pictureState.isEmpty())
+                XmlSetAttribute(own, "PictureState", view->m_pictureState);
         if (!element.firstChild()) element.remove();
     };
     if (views) return save(*views);
@@ -260,23 +261,9 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
 
 // Pictures
 
-/// Variants of a document may lie in one folder. Their views have the same identifiers, so each
-/// save replaces the pictures that belong to the others.
-static bool IsOfOtherDocument(const QFileInfo& picture, const QFileInfo& document) {
-    constexpr int DURATION_OF_SAVE = 5; // of the pictures, in seconds
-    if (picture.path() != document.path()) return false;
-    QDateTime saved = document.lastModified();
-    for (const QFileInfo& file :
-         document.dir().entryInfoList({document.completeBaseName() + ".*"}, QDir::Files))
-        saved = std::max(saved, file.lastModified());
-    return picture.lastModified() > saved.addSecs(DURATION_OF_SAVE);
-}
-
 QString CLitViewportManager::GetViewThumbnailPath(const CLitView& view) const {
     const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
-    if (!io) return {};
-    const QString path = io->FindResourceFile(GetThumbnailName(view), LIT_MISSING_IGNORED);
-    return IsOfOtherDocument(QFileInfo(path), QFileInfo(io->GetDocumentPath())) ? QString() : path;
+    return io ? io->FindResourceFile(GetThumbnailName(view), LIT_MISSING_IGNORED) : QString();
 }
 
 void CLitViewportManager::IdentifyViews() {
@@ -286,15 +273,23 @@ void CLitViewportManager::IdentifyViews() {
 
 std::vector<QString> CLitViewportManager::SaveViewThumbnails(const QString& folder) const {
     std::vector<QString> names;
-    for (const LitRef<CLitView>& view : GetViews())
-        if (const QString name = GetThumbnailName(*view); view->SaveThumbnail(folder + u'/' + name))
+    for (const LitRef<CLitView>& view : GetViews()) {
+        const QString name = GetThumbnailName(*view);
+        // The document may be saved before anybody has seen its views.
+        const LitRef<CLitBufferColor> picture =
+            view->GetThumbnail() ? LitRef<CLitBufferColor>(view->GetThumbnail())
+                                 : LitReadViewPicture(*view, GetViewThumbnailPath(*view));
+        if (picture && LitWriteViewPicture(*view, *picture, folder + u'/' + name))
             names.push_back(name);
+    }
     return names;
 }
 
 bool CLitViewportManager::SaveDocumentPicture(const QString& path) {
     const CLitView* const first = GetFirstUserView();
-    if (first && first->GetThumbnail()) return first->SaveThumbnail(path);
+    const QImage saved =
+        first ? QImage(CLitIO::GetFolder(path) + u'/' + GetThumbnailName(*first)) : QImage();
+    if (!saved.isNull()) return CLitBufferColor(saved).SaveImage(path);
     const LitForwardRef<CLitBufferColor> picture =
         CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);
     return picture && picture->ScaledToFit({THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT})->SaveImage(path);
@@ -306,10 +301,14 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
     std::vector<LitRef<CLitView>> missing;
     for (const LitRef<CLitView>& view : GetViews()) {
         if (view->m_bBuiltIn || (missingOnly && view->GetThumbnail())) continue;
-        if (fromFiles && view->LoadThumbnail(GetViewThumbnailPath(*view)))
-            Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
-        else
+        const LitRef<CLitBufferColor> stored =
+            fromFiles ? LitReadViewPicture(*view, GetViewThumbnailPath(*view)) : nullptr;
+        if (!stored) {
             missing.push_back(view);
+            continue;
+        }
+        view->SetThumbnail(stored, false);
+        Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
     }
     m_bThumbnailsValid = true;
     if (missing.empty()) return;
@@ -348,6 +347,7 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
         // Nothing that is painted now tells of the view.
         if (missingOnly) tour.reset();
         if (!isMade) continue;
+        if (!missingOnly) view->m_pictureState = NewIdString();
         Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
         if (!missingOnly) continue;
         // The viewports keep what the user sees.

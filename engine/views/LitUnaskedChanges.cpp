@@ -3,6 +3,7 @@
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/geometry/LitNewId.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -13,8 +14,14 @@ namespace {
 
 LitRef<CLitView> CopyWithPicture(const CLitView& view) {
     LitRef<CLitView> copy = LitClone(view);
-    copy->SetThumbnail(view.GetThumbnail(), false);
+    copy->TakeThumbnail(view);
     return copy;
+}
+
+/// It shows something else now: no file has a picture of that.
+void DropPicture(CLitView& view) {
+    view.SetThumbnail(nullptr, false);
+    view.m_pictureState = NewIdString();
 }
 
 /// The view stays the same one, as what was undone may be about it.
@@ -30,10 +37,10 @@ public:
         const LitChangesInView changes = m_view->m_changes;
         m_view->Assign(*m_target);
         m_view->m_changes = changes;
-        m_view->SetThumbnail(m_target->GetThumbnail(), false);
+        m_view->TakeThumbnail(*m_target);
         CLitViewportManager& views = *core.GetViewportManager();
         views.MakeViewThumbnails(false, true);
-        m_target->SetThumbnail(m_view->GetThumbnail(), false);
+        m_target->TakeThumbnail(*m_view);
         views.Send(&CLitIObsViewportManager::OnViewThumbnailChanged, &views, std::cref(*m_view));
         return true;
     }
@@ -56,7 +63,7 @@ private:
 void LitUpdateViewsUnasked(const CLitVornic& core, const LitViewUpdates& updates) {
     for (const LitViewUpdate& update : updates) {
         // Its camera isn't that of the moment.
-        update.m_updated->SetThumbnail(nullptr, false);
+        DropPicture(*update.m_updated);
         core.GetCommandManager()->PushWithNewestStep(
             LitMake<ViewUpdate>(*update.m_view, *update.m_updated));
     }
@@ -67,13 +74,13 @@ LitViewForCopy::LitViewForCopy(const CLitVornic& core) {
         m_views.push_back({update.m_view, CopyWithPicture(*update.m_view)});
         update.m_view->Assign(*update.m_updated);
         // Whoever opens the copy gets one of what the view shows there.
-        update.m_view->SetThumbnail(nullptr, false);
+        DropPicture(*update.m_view);
     }
 }
 
 LitViewForCopy::~LitViewForCopy() {
     for (const auto& [view, former] : m_views) {
         view->Assign(*former);
-        view->SetThumbnail(former->GetThumbnail(), false);
+        view->TakeThumbnail(*former);
     }
 }

@@ -13,8 +13,6 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
-#include <QImage>
-
 #include <algorithm>
 #include <unordered_map>
 
@@ -342,21 +340,4 @@ void CLitView::SetThumbnail(const LitRef<CLitBufferColor>& picture, bool mark) {
     // The picture may be shown elsewhere, too.
     m_thumbnail = LitMake<CLitBufferColor>(*picture);
     m_thumbnail->MarkAsPartial();
-}
-
-bool CLitView::LoadThumbnail(const QString& path) {
-    if (path.isEmpty()) return false;
-    const QImage image(path);
-    if (image.isNull()) return false;
-    SetThumbnail(LitMake<CLitBufferColor>(image), false);
-    return true;
-}
-
-bool CLitView::SaveThumbnail(const QString& path) const {
-    if (!m_thumbnail) return false;
-    // Those made for dense screens are larger than files have them.
-    constexpr QSize STORED(128, 100);
-    if (m_thumbnail->GetSize().boundedTo(STORED) == m_thumbnail->GetSize())
-        return m_thumbnail->SaveImage(path);
-    return m_thumbnail->ScaledToFit(STORED)->SaveImage(path);
 }

@@ -120,6 +120,9 @@ public:
     /// @}
     /// Says how the scene is rendered.
     bool m_bHasRenderMode = true;
+    /// Names the state that the thumbnail shows: anew each time that people want another one. Empty
+    /// before the first time.
+    QString m_pictureState;
 
     /// Parts of the state that applying the view restores.
     struct Applied {
@@ -277,8 +280,11 @@ public:
     CLitBufferColor* GetThumbnail() const { return m_thumbnail.get(); }
     /// `mark`: one of a view that doesn't restore everything shows it.
     void SetThumbnail(const LitRef<CLitBufferColor>& picture, bool mark);
-    bool LoadThumbnail(const QString& path);
-    bool SaveThumbnail(const QString& path) const;
+    /// Of a view that shows the same.
+    void TakeThumbnail(const CLitView& other) {
+        SetThumbnail(other.m_thumbnail, false);
+        m_pictureState = other.m_pictureState;
+    }
     /// @}
 
     virtual void CollectFileReferences(std::set<QString>& files) const;

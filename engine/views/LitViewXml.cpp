@@ -863,6 +863,7 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     view->SetName(name);
     view->SetDisplayName(XmlGetAttribute(element, "Name"));
     view->m_bAlwaysSave = context.m_bAlwaysSave;
+    view->m_pictureState = XmlGetAttribute(element, "PictureState");
     manager->NoteName(view->GetType() == CLitView::LIT_LAYER
                           ? CLitViewportManager::NameWord::LIT_LAYER
                           : CLitViewportManager::NameWord::LIT_VIEW,

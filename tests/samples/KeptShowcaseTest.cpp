@@ -241,12 +241,13 @@ TEST_F(KeptShowcaseTest, files_beside_the_document_stay_the_same_until_something
     const QDir folder(m_folder.filePath("loose"));
     const QString path = folder.filePath("a.vrkXml");
     const auto save = [&path](const ShownDocument& document) {
+        document.GetCore().GetViewportManager()->MakeViewThumbnails(true, true);
         ASSERT_TRUE(document.GetCore().GetIOManager()->SaveByExtension({}, path, {}));
     };
     const auto read = [&folder] {
         std::map<QString, QByteArray> files;
         // The document itself tells of each save.
-        for (const QString& name : folder.entryList({"*.vrkGeom", "*.vrkSce", "*.vrkView"})) {
+        for (const QString& name : folder.entryList({"*.vrkGeom", "*.vrkSce", "*.vrkView", "View*"})) {
             QFile file(folder.filePath(name));
             EXPECT_TRUE(file.open(QFile::ReadOnly));
             files[name] = file.readAll();
@@ -264,7 +265,7 @@ TEST_F(KeptShowcaseTest, files_beside_the_document_stay_the_same_until_something
         save(edited);
     }
     const std::map<QString, QByteArray> files = read();
-    EXPECT_EQ(files.size(), 3u);
+    EXPECT_EQ(files.size(), 4u);
     for (const Mode mode : {AT_REST, VIEW_SHOWN, AT_MARKER}) {
         save(ShownDocument(path, mode));
         for (const auto& [name, content] : read())

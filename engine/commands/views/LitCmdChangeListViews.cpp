@@ -83,6 +83,7 @@ void CLitCmdChangeListViews::Replace(CLitView* former, CLitView* view) {
 void CLitCmdChangeListViews::ReplaceView(CLitView* former, CLitView* view) {
     Replace(former, view);
     m_bViewsAdded = true;
+    if (view) view->m_pictureState = CLitIO::NewIdString(8);
     CLitViewport* const viewport = m_pManager ? m_pManager->GetCurrentViewport() : nullptr;
     if (!viewport || !view || view->GetThumbnail()) return;
     if (!m_picture)
@@ -95,7 +96,7 @@ void CLitCmdChangeListViews::RenameView(CLitView* view, const QString& name) {
     const LitRef<CLitView> renamed = LitClone(*view);
     renamed->SetName(view->GetName());
     renamed->SetDisplayName(name);
-    renamed->SetThumbnail(view->GetThumbnail(), false);
+    renamed->TakeThumbnail(*view);
     renamed->m_leftChanges = view->m_leftChanges;
     Replace(view, renamed.get());
 }

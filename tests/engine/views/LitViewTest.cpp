@@ -24,6 +24,7 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
+#include "engine/views/LitViewPicture.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropColor.h"
@@ -755,7 +756,7 @@ TEST_F(LitViewTest, PicturesTravelWithTheDocument) {
     CLitView& read = *manager.GetViews()[0];
     EXPECT_EQ(read.GetName(), view->GetName());
     EXPECT_TRUE(read.IsFullView());
-    EXPECT_TRUE(read.LoadThumbnail(manager.GetViewThumbnailPath(read)));
+    EXPECT_TRUE(LitReadViewPicture(read, manager.GetViewThumbnailPath(read)));
 }
 
 TEST_F(LitViewTest, PicturesLieBesideTheDocumentAndLeaveOthersAlone) {
@@ -766,29 +767,23 @@ TEST_F(LitViewTest, PicturesLieBesideTheDocumentAndLeaveOthersAlone) {
     const QString picture = QStringLiteral("View%1.jpg").arg(view->GetName());
     ASSERT_TRUE(
         m_core->GetIOManager()->SaveByExtension(QString(), first.filePath(document), QString()));
-    const QByteArray before = ReadFile(first.filePath(picture));
-    ASSERT_FALSE(before.isEmpty());
 
     const LitRef<CLitVornic> opened = OpenDocument(first.filePath(document));
     ASSERT_EQ(opened->GetViewportManager()->GetViews().GetCount(), 1u) << ErrorsOf(*opened);
     CLitView& read = *opened->GetViewportManager()->GetViews()[0];
-    ASSERT_EQ(opened->GetViewportManager()->GetViewThumbnailPath(read), first.filePath(picture));
+    EXPECT_TRUE(LitReadViewPicture(read, first.filePath(picture)));
     // A variant in the same folder saves its own under the same name.
-    const auto setTime = [&](int minutes) {
-        QFile file(first.filePath(picture));
-        EXPECT_TRUE(file.open(QFile::Append) &&
-                    file.setFileTime(QDateTime::currentDateTime().addSecs(minutes * 60),
-                                     QFile::FileModificationTime));
-    };
-    setTime(5);
-    EXPECT_EQ(opened->GetViewportManager()->GetViewThumbnailPath(read), "");
-    setTime(-5);
+    GetManager().MakeViewThumbnails(false, false);
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension(
+        QString(), first.filePath(QStringLiteral("variant.vrkXml")), QString()));
+    EXPECT_FALSE(LitReadViewPicture(read, first.filePath(picture)));
+    const QByteArray ofVariant = ReadFile(first.filePath(picture));
     // The parts of this test have no factory.
     const ScriptedPrompts prompts;
     read.SetThumbnail(GetManager().CapturePicture(64, 50).get(), true);
     ASSERT_TRUE(
         opened->GetIOManager()->SaveByExtension(QString(), second.filePath(document), QString()));
-    EXPECT_EQ(ReadFile(first.filePath(picture)), before);
+    EXPECT_EQ(ReadFile(first.filePath(picture)), ofVariant);
     EXPECT_EQ(QImage(second.filePath(picture)).width(), 64);
 }
 

@@ -1,0 +1,52 @@
+#include "engine/views/LitViewPicture.h"
+
+#include "engine/views/LitView.h"
+#include "platform/SafeFile.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QImage>
+
+namespace {
+
+const QString STATE = QStringLiteral("PictureState");
+
+/// As it was read. Copies, which get marks, are ordinary pictures.
+class FilePicture : public CLitBufferColor {
+public:
+    FilePicture(const QImage& image, const QByteArray& file)
+        : CLitBufferColor(image), m_file(file) {}
+
+    std::size_t GetMemoryUsage() const override {
+        return CLitBufferColor::GetMemoryUsage() + std::size_t(m_file.size());
+    }
+    CLitBufferColor* Clone() const override { return new CLitBufferColor(*this); }
+
+    const QByteArray m_file;
+};
+
+} // namespace
+
+LitRef<CLitBufferColor> LitReadViewPicture(const CLitView& view, const QString& path) {
+    QFile file(path);
+    if (path.isEmpty() || !file.open(QFile::ReadOnly)) return nullptr;
+    const QByteArray content = file.readAll();
+    const QImage image = QImage::fromData(content);
+    if (image.isNull() || image.text(STATE) != view.m_pictureState) return nullptr;
+    return LitMake<FilePicture>(image, content);
+}
+
+bool LitWriteViewPicture(const CLitView& view, const CLitBufferColor& picture,
+                         const QString& path) {
+    if (const auto* const read = dynamic_cast<const FilePicture*>(&picture))
+        return platform::saveFile(path, read->m_file);
+    // Those made for dense screens are larger than files have them.
+    constexpr QSize STORED(128, 100);
+    const bool fits = picture.GetSize().boundedTo(STORED) == picture.GetSize();
+    QImage image = fits ? picture.ToImage() : picture.ScaledToFit(STORED)->ToImage();
+    if (!view.m_pictureState.isEmpty()) image.setText(STATE, view.m_pictureState);
+    constexpr int QUALITY = 92;
+    QBuffer file;
+    return file.open(QIODevice::WriteOnly) && image.save(&file, "jpg", QUALITY) &&
+           platform::saveFile(path, file.data());
+}
