@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -237,6 +238,7 @@ TEST_F(KeptShowcaseTest, everything_that_was_changed_is_there_again) {
 }
 
 TEST_F(KeptShowcaseTest, files_beside_the_document_stay_the_same_until_something_is_changed) {
+    CLitPreferences::GetInstance().SetCacheViewsImages(true); // as the player finds it
     QDir(m_folder.path()).mkdir("loose");
     const QDir folder(m_folder.filePath("loose"));
     const QString path = folder.filePath("a.vrkXml");
@@ -247,7 +249,8 @@ TEST_F(KeptShowcaseTest, files_beside_the_document_stay_the_same_until_something
     const auto read = [&folder] {
         std::map<QString, QByteArray> files;
         // The document itself tells of each save.
-        for (const QString& name : folder.entryList({"*.vrkGeom", "*.vrkSce", "*.vrkView", "View*"})) {
+        for (const QString& name :
+             folder.entryList({"*.vrkGeom", "*.vrkSce", "*.vrkView", "View*"})) {
             QFile file(folder.filePath(name));
             EXPECT_TRUE(file.open(QFile::ReadOnly));
             files[name] = file.readAll();
@@ -256,14 +259,11 @@ TEST_F(KeptShowcaseTest, files_beside_the_document_stay_the_same_until_something
     };
     {
         const ShownDocument edited(m_withView, AT_MARKER);
-        const LitRef<CLitPropertyMap> changes = MakeChanges(edited);
-        const auto places = LitMake<CLitPropertyMap>();
-        for (const auto& [object, set] : changes->GetObjectSets())
-            if (CLitProperty* const place = set->FindProperty(IdOf(u"Actor.Location")))
-                places->SetProperty(object.get(), place);
-        ChangedValues::Edit(edited.GetCore(), *places);
+        ChangedValues::Edit(edited.GetCore(), *MakeChanges(edited));
         save(edited);
     }
+    // Wires that came without a material have one from now on.
+    save(ShownDocument(path, AT_REST));
     const std::map<QString, QByteArray> files = read();
     EXPECT_EQ(files.size(), 4u);
     for (const Mode mode : {AT_REST, VIEW_SHOWN, AT_MARKER}) {

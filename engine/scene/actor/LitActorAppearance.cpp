@@ -264,6 +264,8 @@ CLitActor::OwnMaterials& CLitActor::OwnLook::Keep(CLitActor& actor) {
         }
         entries.push_back(
             {drawable.get(), FindMaterial(*drawable), GetColor(drawable), {}, {}, {}});
+        // It goes and comes with each material that is shown.
+        entries.back().KeepStatelet(*drawable, sglStateletType::Transparency);
         if (const sglGeoSet* const lines = AsLines(drawable))
             entries.back().m_arrayColors = OwnMaterials::ArrayColors(*lines);
     }
