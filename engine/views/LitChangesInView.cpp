@@ -1,11 +1,20 @@
 #include "engine/views/LitChangesInView.h"
 
 #include "engine/commands/history/LitCommand.h"
+#include "engine/scene/tree/LitAssyGroup.h"
 #include "engine/selection/LitPropertyWatcher.h"
 #include "engine/views/LitSamePlace.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
+
+/// What a group has of these covers what lies in it.
+static bool CoversInside(std::int32_t id) {
+    static const std::int32_t s_nColor = CLitPropIDServer::Instance().GetID(u"Actor.Color");
+    static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    return id == s_nColor || id == s_nAlpha;
+}
 
 void LitChangesInView::Note(const CLitModifiable& object, const CLitCommand& step,
                             const CLitPropertySet* values) {
@@ -53,10 +62,19 @@ bool LitChangesInView::IsChanged(const CLitModifiable* object, bool onlyNews) co
 }
 
 bool LitChangesInView::IsSet(const CLitModifiable& object, std::int32_t id) const {
-    const auto known = m_objects.find(&object);
-    if (known == m_objects.end()) return false;
-    const auto setters = known->second.m_values.find(id);
-    return setters != known->second.m_values.end() && !setters->second.m_ofUser.empty();
+    if (IsEmpty()) return false;
+    if (const auto known = m_objects.find(&object); known != m_objects.end()) {
+        const auto setters = known->second.m_values.find(id);
+        if (setters != known->second.m_values.end() && !setters->second.m_ofUser.empty())
+            return true;
+    }
+    // Otherwise a group's colour would cover what was given in it since.
+    const auto* const group =
+        CoversInside(id) ? dynamic_cast<const CLitAssyGroup*>(&object) : nullptr;
+    if (!group) return false;
+    for (const CLitAssyNode& child : group->GetChildren())
+        if (IsSet(child, id)) return true;
+    return false;
 }
 
 std::vector<LitChangesInView::Value> LitChangesInView::FindOthers(const CLitModifiable& object,

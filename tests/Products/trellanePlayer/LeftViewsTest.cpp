@@ -1,4 +1,5 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitHandDownLook.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -56,6 +57,7 @@ protected:
     void Give(CLitKAssyGroup& part, const LitRef<CLitProperty>& value) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
         command->GetMap().SetProperty(&part, value);
+        LitHandDownLook(command->GetMap());
         LitNoteGiven(command->GetMap());
         GetCore().GetCommandManager()->PushCommand(command);
     }
@@ -206,6 +208,31 @@ TEST_F(LeftViewsTest, are_as_the_user_has_set_them_last_also_after_a_save_withou
     EXPECT_FALSE(AsksOnClosing());
     Show(0);
     EXPECT_EQ(GetViewports().GetRenderMode(), mode);
+}
+
+TEST_F(LeftViewsTest, show_what_was_coloured_last_in_an_assembly_with_a_colour_of_its_own) {
+    LitRef<CLitActor> sibling;
+    for (CLitActor* const actor : GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+        if (actor->GetDisplayName() == u"Motor housing") sibling = actor;
+    ASSERT_TRUE(sibling);
+    // The motor, which both parts are in, though not in the same of its groups
+    auto& motor = dynamic_cast<CLitKAssyGroup&>(*m_part->GetParent()->GetParent());
+    Show(0);
+    SetRed(motor, 99);
+    Save(Yes);
+    SetRed(*sibling, 11);
+    Show(1);
+    Show(0);
+    SetRed(*m_part, 22);
+    Save(Yes);
+    EXPECT_EQ(m_part->GetEffectiveColor().m_nRed, 22);
+
+    SetRed(motor, 33);
+    Show(1);
+    Show(0);
+    SetRed(*m_part, 44);
+    Save(Yes);
+    EXPECT_EQ(m_part->GetEffectiveColor().m_nRed, 44);
 }
 
 TEST_F(LeftViewsTest, show_what_was_set_in_an_assembly_with_a_look_of_its_own) {
