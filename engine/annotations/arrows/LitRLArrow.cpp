@@ -194,9 +194,7 @@ std::optional<CLitFrame> CLitRLArrow::SnapAnchorToEdge(CLitActor& actor,
 }
 
 void CLitRLArrow::PickAnchorTarget(CLitAnchor& anchor, const QPoint& pixel, bool snap) {
-    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
-    CLitKSelectionManager* const selections = viewport ? m_pVornic->GetSelectionManager() : nullptr;
-    if (!selections) return;
+    if (!m_pVornic || !m_pVornic->GetCurrentViewport() || !m_pVornic->GetSelectionManager()) return;
     CLitActor* const target = PickDropTarget(*this, pixel);
     if (target && !target->HasKind(LIT_KIND_MESH | LIT_KIND_PANEL | LIT_KIND_POINT)) return;
 
@@ -207,11 +205,7 @@ void CLitRLArrow::PickAnchorTarget(CLitAnchor& anchor, const QPoint& pixel, bool
     } else if (target && target->IsPointKind()) {
         place.SetOrigin(target->GetWorldFrame().GetOrigin());
     } else if (target) {
-        // The picture's depth may be the arrow's own.
-        if (const std::optional<CLitAxis> surface = selections->GetSurfaceAxis(*target, pixel))
-            place.SetOrigin(surface->GetOrigin());
-        else if (const std::optional<sglVec3f> hit = selections->UnprojectScreenPoint(pixel))
-            place.SetOrigin(*hit);
+        place.SetOrigin(FindDropPoint(*target, pixel).value_or(place.GetOrigin()));
     }
     if (target != anchor.GetOwner()) anchor.SetOwner(target);
     anchor.SetWorldFrame(place);

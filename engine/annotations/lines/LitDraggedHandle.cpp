@@ -57,3 +57,13 @@ CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel) {
     dragged.SetPickable(pickable);
     return target && target->IsCuttingPlane() ? nullptr : target;
 }
+
+std::optional<sglVec3f> FindDropPoint(CLitActor& target, const QPoint& pixel) {
+    const CLitVornic* const core = target.GetVornic();
+    const CLitKSelectionManager* const selections = core ? core->GetSelectionManager() : nullptr;
+    if (!selections) return {};
+    if (const std::optional<CLitAxis> surface = selections->GetSurfaceAxis(target, pixel))
+        return surface->GetOrigin();
+    // The picture's depth is coarser, and may be that of an annotation in front.
+    return selections->UnprojectScreenPoint(pixel);
+}

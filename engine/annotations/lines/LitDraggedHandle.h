@@ -35,3 +35,6 @@ void KeepScale(CLitFrame& frame, const CLitFrame& former);
 /// only mark the part behind them; they are meant where there is none. May return null, as it does
 /// for cutting planes, whose rectangles reach far beyond the parts.
 CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel);
+
+/// The place on the target's surface under a pixel, in the world. Empty when nothing is seen there.
+std::optional<sglVec3f> FindDropPoint(CLitActor& target, const QPoint& pixel);

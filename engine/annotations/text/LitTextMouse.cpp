@@ -8,7 +8,6 @@
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
@@ -231,9 +230,8 @@ static LitRef<CLitHandle> FindSharedPanel(const CLitText& text, std::int32_t id)
 
 void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
     const CLitViewport* const viewport = GetViewport();
-    CLitKSelectionManager* const selection = m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
     const std::optional<QPoint> pixel = GetDraggedPixel(anchor);
-    if (!selection || !pixel || IsControlAnchor(anchor.m_nId) || viewport->IsAltDown())
+    if (!pixel || IsControlAnchor(anchor.m_nId) || viewport->IsAltDown())
         return MakeAnchorRelative(anchor, *this, viewport);
 
     CLitActor* const target = PickDropTarget(*this, *pixel);
@@ -251,7 +249,7 @@ void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
     if (target && target->IsPointKind())
         frame.SetOrigin(target->GetWorldFrame().GetOrigin());
     else if (target)
-        frame.SetOrigin(selection->UnprojectScreenPoint(*pixel).value_or(frame.GetOrigin()));
+        frame.SetOrigin(FindDropPoint(*target, *pixel).value_or(frame.GetOrigin()));
     anchor.SetOwner(target);
     anchor.SetWorldFrame(frame);
 }

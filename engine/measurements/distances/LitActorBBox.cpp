@@ -8,7 +8,6 @@
 #include "engine/measurements/base/LitQuotation.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropNumerical.h"
 
@@ -216,9 +215,9 @@ void CLitActorBBox::AbortAnchorDrag() {
 
 std::optional<sglVec3f> CLitActorBBox::SnapToSurface(const LitDraggedHandle& handle) {
     const QPoint pixel = handle.GetPixel();
-    const CLitActor* const part = PickDropTarget(*this, pixel);
+    CLitActor* const part = PickDropTarget(*this, pixel);
     if (!part || part->IsSpecialActor()) return {};
-    return m_pVornic->GetSelectionManager()->UnprojectScreenPoint(pixel);
+    return FindDropPoint(*part, pixel);
 }
 
 // Of two edges that are equally near, the first corner prefers y and the second x.

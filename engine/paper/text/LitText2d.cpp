@@ -9,7 +9,6 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
@@ -289,7 +288,7 @@ void CLitText2d::AttachDroppedAnchor(CLitAnchor& anchor) {
     if (!pixel || !first || IsControlAnchor(anchor.m_nId)) return;
     CLitActor* const target = PickDropTarget(*this, *pixel);
     if (target && target->IsMesh() && anchor.m_nId != LIT_ANCHOR_TARGET) {
-        if (const auto point = m_pVornic->GetSelectionManager()->UnprojectScreenPoint(*pixel)) {
+        if (const auto point = FindDropPoint(*target, *pixel)) {
             CLitFrame frame;
             frame.SetOrigin(*point);
             anchor.SetOwner(target);

@@ -304,6 +304,29 @@ TEST_F(LitChainAndBoxTest, ACornerLandsOnAPartOrSlidesAlongAnEdge) {
     EXPECT_FALSE(box.GetDrawable()->m_axisMark);
 }
 
+TEST_F(LitChainAndBoxTest, WhatIsPulledOntoASlopeLiesOnIt) {
+    const LitRef<CLitActorMesh> slope = AddMesh("Slope", 0, 0);
+    slope->SetLocalFrame({{}, {0.6f, 0, -0.8f}, Y});
+    const auto getHeight = [&](const sglVec3f& point) {
+        return slope->GetWorldFrame().PointToLocal(point).z;
+    };
+    auto& label = *m_surveyor->Add<CLitQuotationCoord>("Coordinates", {OnLeft()}, {0, 0.7f, 0});
+    CLitActorBBox& box = AddBox();
+    box.SetCorners({-1.2f, -0.8f, -1}, {-0.9f, -0.5f, 0});
+    CLitAnchor& end = *label.FindAnchor(LIT_ANCHOR_TARGET);
+    end.m_bDraggable = true;
+    const auto pull = [&](CLitActor& mark, const sglVec3f& from, const sglVec3f& to) {
+        GetSelections().Select(&mark);
+        Look();
+        Drag(Project(from).toPoint(), Project(to).toPoint());
+    };
+    pull(label, end.GetWorldFrame().GetOrigin(), {0.05f, 0.1f, 0});
+    EXPECT_EQ(end.GetOwner(), slope.get());
+    EXPECT_NEAR(getHeight(end.GetWorldFrame().GetOrigin()), 0, 1e-5);
+    pull(box, box.GetDrawable()->m_corners[1], {-0.05f, 0.1f, 0});
+    EXPECT_NEAR(getHeight(box.GetDrawable()->m_corners[1]), 0, 1e-5);
+}
+
 TEST_F(LitChainAndBoxTest, AClickOnTheHandleOfABoxThatIsKeptOutOfTheSelectionGoesToThePartBehind) {
     CLitActorBBox& box = AddBox();
     box.SetCorners(LEFT + Z * 0.1f, RIGHT + Z * 0.1f);
