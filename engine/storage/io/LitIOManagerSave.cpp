@@ -118,6 +118,12 @@ bool HaveSameStyleSheets(const QString& a, const QString& b) {
     return std::ranges::equal(LitListStyleSheets(a), LitListStyleSheets(b), HaveSameContent);
 }
 
+/// From where the document names its files: of a project, the product does.
+QString GetNamingFolder(const CLitVornic& core) {
+    const QString& product = core.GetIOManager()->GetProjectFiles().m_product;
+    return CLitIO::GetFolder(product.isEmpty() ? core.GetDocumentPath() : product);
+}
+
 /// Pictures and the like that the objects of a document show, as it names them once it is saved
 /// into a folder: by their ways from there, so that all can be moved together. What lies outside
 /// the folder is copied beside the document when that goes to another one. While it lives, the
@@ -127,7 +133,8 @@ public:
     LitFilesAlong(CLitVornic& core, const QString& folder)
         : m_core(core),
           m_folder(folder),
-          m_bCopy(CLitIO::GetFolder(core.GetDocumentPath()) != folder) {
+          m_former(GetNamingFolder(core)),
+          m_bCopy(LitGetRealPath(m_former) != LitGetRealPath(folder)) {
         std::vector<QString> references;
         core.GetSceneManager()->CollectFileReferences(references, false);
         CLitIOManager& io = *core.GetIOManager();
@@ -261,7 +268,7 @@ private:
     /// as in its former folder. Empty when something else does, or nothing.
     QString FindSame(const LitPackageResource& file) const {
         const QString path = QString(file.m_reference).replace(u'\\', u'/');
-        const QDir former(CLitIO::GetFolder(m_core.GetDocumentPath())), folder(m_folder);
+        const QDir former(m_former), folder(m_folder);
         for (const QString& way :
              {path, CLitURI(path).IsRelative() ? path : former.relativeFilePath(path)}) {
             const QString place = CLitIO::FindPath(QDir::cleanPath(folder.absoluteFilePath(way)));
@@ -292,7 +299,7 @@ private:
     }
 
     CLitVornic& m_core;
-    const QString m_folder;
+    const QString m_folder, m_former;
     const bool m_bCopy;
     std::vector<LitPackageResource> m_files;
     /// From files to the names of their copies.

@@ -1,4 +1,5 @@
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/storage/io/LitProjectSet.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/SafeFile.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -115,6 +116,16 @@ TEST_F(MovedFilesTest, pictures_in_neighbouring_folders_are_those_that_went_alon
         QDir(At(from)).removeRecursively();
     }
     EXPECT_EQ(QDir(At("away/book")).entryList({"*.svg"}).size(), 1);
+}
+
+TEST_F(MovedFilesTest, projects_go_on_using_pictures_beside_the_folder_of_their_product) {
+    Write("p/pics/plan.svg", "<svg/>");
+    WriteDocument("p/product/a.vrkXml", Drawing("v", "../pics/plan.svg"));
+    const auto project = LitMake<CLitProjectSet>();
+    project->SetProductRoot("product/a.vrkXml");
+    ASSERT_TRUE(project->SaveFile(At("p/a.vrkProj")));
+    Save(*OpenDocument(At("p/a.vrkProj")), "p/a.vrkProj");
+    EXPECT_EQ(ListPictures("p/product/a.vrkXml"), std::set{At("p/pics/plan.svg").toStdString()});
 }
 
 TEST_F(MovedFilesTest, a_document_stays_with_the_pictures_in_its_folder) {
