@@ -47,12 +47,15 @@ void GiveNumber(const CLitSelection::ObjectSet& selected, const CLitPropString& 
                 CLitPropertyMap& changes) {
     for (const LitRef<CLitModifiable>& object : selected)
         changes.RemoveProperty(object.get(), &number);
-    const CLitSelection::ObjectSet owners = LitNumberedParts::FindOwners(selected);
-    for (const LitRef<CLitModifiable>& owner : owners)
+    for (const LitRef<CLitModifiable>& owner : LitNumberedParts::FindOwners(selected))
         changes.SetProperty(owner.get(), LitClone(number));
-    if (number.GetValue().isEmpty()) return;
+}
 
-    // Parts that had the number instead of their assembly would be counted beside it.
+/// Parts that had the number instead of their assembly would be counted beside it.
+void TakeNumberFromParts(const CLitSelection::ObjectSet& selected, const CLitPropString& number,
+                         CLitPropertyMap& changes) {
+    if (number.GetValue().isEmpty()) return;
+    const CLitSelection::ObjectSet owners = LitNumberedParts::FindOwners(selected);
     const LitRef<CLitPropString> none = LitClone(number);
     none->SetValue({});
     std::vector<CLitAssyNode*> nodes;
@@ -124,11 +127,13 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
     if (!intermediate) m_drag.TakeBack();
     const auto command = LitMake<CLitCmdChangePropertySet>(m_pVornic->GetPropertyManager());
     command->SetFromPropertySet(*values);
-    if (number)
-        GiveNumber(m_pVornic->GetPropertyManager()->GetShownObjects(), *number, command->GetMap());
+    const CLitSelection::ObjectSet shown = m_pVornic->GetPropertyManager()->GetShownObjects();
+    if (number) GiveNumber(shown, *number, command->GetMap());
     if (intermediate) return m_drag.Show(*m_pVornic, command);
 
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
+    // The line stays theirs until then, and keeps its texts.
+    if (number) TakeNumberFromParts(shown, *number, command->GetMap());
     RenameAfterText(command->GetMap());
     LitNumberedParts::RenameAlike(command->GetMap());
     if (!command->GetMap().IsEmpty()) {

@@ -187,6 +187,23 @@ TEST_F(LitBOMTreeCtrlTest, a_thing_has_one_number_whichever_of_its_solids_or_gro
     grid.SetVornic(nullptr);
 }
 
+TEST_F(LitBOMTreeCtrlTest, a_line_keeps_its_name_when_the_assembly_gets_the_number_of_its_parts) {
+    m_tree.model()->setData(Find("Tooth"), "Gearbox");
+    CLitPropList grid;
+    grid.SetVornic(m_core.get());
+    ASSERT_TRUE(showActive(grid));
+    LitValue<CLitSelection> assembly;
+    assembly->Add(&Node("Drive"));
+    Selecting().Select(*assembly, true);
+    GridUser(grid).Type("Actor.BomId", "3");
+    EXPECT_EQ(Listed(), (std::map<QString, int>{{"2", 1}, {"3", 1}, {"10", 1}}));
+    EXPECT_EQ(Rows(), "Gearbox* Part2 Part10");
+    History().Undo();
+    EXPECT_EQ(Listed(), (std::map<QString, int>{{"2", 1}, {"3", 2}, {"10", 1}}));
+    EXPECT_EQ(Rows(), "Gearbox Part2 Part10");
+    grid.SetVornic(nullptr);
+}
+
 TEST_F(LitBOMTreeCtrlTest, a_part_of_one_solid_has_one_name) {
     constexpr std::int32_t CAD_PART = 1;
     Node("Gear").StoreNodeType(CAD_PART);
