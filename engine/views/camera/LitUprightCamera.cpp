@@ -20,6 +20,7 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 
+#include <cmath>
 #include <utility>
 
 namespace {
@@ -97,9 +98,12 @@ void TurnPicture(CLitViewport& viewport, const CLitFrame& former, const CLitFram
         core->IsChangingView() || core->GetKeyframer()->IsChangingTime() || IsOfView(viewport) ||
         present.IsNear(former))
         return;
-    // A step that the animation shows may have its ground below only now.
-    const sglVec3f up = camera->GetFrame().GetYAxis();
-    if (up.dot(present.GetZAxis()) > up.dot(former.GetZAxis())) return;
+    // A step that the animation shows may be upright only now.
+    const auto isUpright = [&seen = camera->GetFrame()](const CLitFrame& vertical) {
+        const sglVec3f up = seen.VectorToLocal(vertical.GetZAxis());
+        return std::abs(up.x) < 1e-3f && up.y > -1e-3f;
+    };
+    if (isUpright(present) && !isUpright(former)) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     navigator.AnnounceChange();
     CLitNavigator::View view = navigator.GetView();

@@ -175,6 +175,26 @@ TEST_F(VerticalAxisTest, LeavesAPictureThatIsUprightOnceTheSystemIsGivenUp) {
     EXPECT_TRUE(navigator.GetView().LooksLike(view));
 }
 
+TEST_F(VerticalAxisTest, TurnsBackWithADeletedSystemHoweverSteeplyOneLooksDown) {
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const auto system = AddSystem();
+    DoubleClick(*system);
+    for (const sglVec3f& way : {sglVec3f{1, 0, -1.7f}, {0, 1, -1.7f}, {-1, 2, -5}, {3, 1, -1}}) {
+        SCOPED_TRACE(way.y);
+        navigator.OrientCameraDirection(way * -5, way, 0);
+        const CLitNavigator::View view = navigator.GetView();
+        const float steepness = m_viewport->GetCamera()->GetFrame().GetZAxis().z;
+        CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({system.get()});
+        const CLitNavigator::View turned = navigator.GetView();
+        EXPECT_NEAR(m_viewport->GetCamera()->GetFrame().GetZAxis().y, steepness, 1e-5);
+        GetHistory().Undo();
+        EXPECT_TRUE(navigator.GetView().LooksLike(view));
+        GetHistory().Redo();
+        EXPECT_TRUE(navigator.GetView().LooksLike(turned));
+        GetHistory().Undo();
+    }
+}
+
 TEST_F(VerticalAxisTest, StaysInTheAnimationWhenAViewTakesASystemThatWasGivenUpThere) {
     const auto system = AddSystem();
     GetManager().GetViews().AddUnique(
