@@ -376,7 +376,8 @@ bool CLitOGLWnd::TakeIntoView(bool isSave) {
     }
     LitLeaveOutUpdates(*core, leftOut);
     if (!taken.empty()) LitUpdateViews(*core, taken);
-    if (!unseen.empty()) m_savedLook.Settle(*core, takesLooks);
+    if (!unseen.empty())
+        m_savedLook.Settle(*core, takesLooks ? std::vector<const CLitActor*>() : unseen);
     return true;
 }
 

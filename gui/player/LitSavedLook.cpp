@@ -38,17 +38,26 @@ static bool IsOfGround(const CLitAssyGroup* group) {
     return object && object->IsGround();
 }
 
+/// Areas and tables on the paper are deleted by hiding them.
+static bool IsOnPaper(const CLitAssyGroup* group) {
+    const auto* const object = dynamic_cast<const CLitKAssyGroup*>(group);
+    return object && (object->Is2dArea() || object->IsBomVectorImage());
+}
+
 static void AddLooks(CLitCommand& step, std::uint64_t since, Looks& looks) {
+    // A section that another one has replaced stays off as long as that one is there.
+    if (step.IsEdit()) return;
     if (auto* const composite = dynamic_cast<CLitCmdComposite*>(&step))
         for (const LitRef<CLitCommand>& inner : composite->GetCommands() | std::views::reverse)
             AddLooks(*inner, since, looks);
     auto* const change = dynamic_cast<CLitCmdChangeVisibility*>(&step);
-    if (change && change->GetRestingNumber() > since &&
-        std::ranges::none_of(change->GetResting().GetChanged(), IsOfGround))
+    if (!change || change->GetRestingNumber() <= since) return;
+    const std::vector<const CLitAssyGroup*> changed = change->GetResting().GetChanged();
+    if (std::ranges::none_of(changed, IsOfGround) && !std::ranges::all_of(changed, IsOnPaper))
         looks.push_back(change);
 }
 
-/// All that the user has shown or hidden since then, newest first, alone or with other things.
+/// All that the user has shown or hidden since then for a look, newest first.
 static Looks FindLooks(const CLitVornic& core, std::uint64_t since) {
     Looks looks;
     const CLitCommandManager& history = *core.GetCommandManager();
@@ -67,6 +76,20 @@ static Groups FindChanged(const Looks& looks) {
     return changed;
 }
 
+/// Those that have changed one of the objects, and what was done later to the same things as they.
+static Looks FindLooksAt(const Looks& looks, Groups objects) {
+    Looks found;
+    for (CLitCmdChangeVisibility* const look : looks | std::views::reverse) {
+        const std::vector<const CLitAssyGroup*> changed = look->GetResting().GetChanged();
+        if (std::ranges::none_of(changed,
+                                 [&](const auto* group) { return objects.contains(group); }))
+            continue;
+        objects.insert(changed.begin(), changed.end());
+        found.insert(found.begin(), look);
+    }
+    return found;
+}
+
 static LitActorList GetActors(const CLitVornic& core) {
     return core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
 }
@@ -78,7 +101,7 @@ void LitSavedLook::OnOpened(const CLitVornic& core) {
 }
 
 void LitSavedLook::OnSaved(const CLitVornic& core) {
-    Settle(core, true);
+    Settle(core, {});
     m_lost.clear();
     Groups byPages;
     const CLitCommandManager& history = *core.GetCommandManager();
@@ -149,7 +172,7 @@ static void TakeBack(const CLitVornic& core, const Looks& looks) {
     }
 }
 
-void LitSavedLook::Settle(const CLitVornic& core, bool isSaved) {
-    if (!isSaved) TakeBack(core, FindLooks(core, m_nSettled));
+void LitSavedLook::Settle(const CLitVornic& core, const std::vector<const CLitActor*>& leftOut) {
+    TakeBack(core, FindLooksAt(FindLooks(core, m_nSettled), {leftOut.begin(), leftOut.end()}));
     m_nSettled = core.GetCommandManager()->TakeNumber();
 }

@@ -25,8 +25,8 @@ public:
     /// What the user has shown or hidden since the last save, so that the document would open
     /// otherwise than before, while he shows a view now that says nothing of it.
     std::vector<const CLitActor*> FindUnseen(const CLitVornic& core) const;
-    /// He has been asked whether that is saved.
-    void Settle(const CLitVornic& core, bool isSaved);
+    /// He has been asked whether that is saved, and has left these out.
+    void Settle(const CLitVornic& core, const std::vector<const CLitActor*>& leftOut);
 
 private:
     /// Only to be compared with: some may be gone.

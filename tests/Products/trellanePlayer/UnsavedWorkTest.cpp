@@ -1,6 +1,8 @@
 #include "engine/actors/ground/LitActorGround.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdTransform.h"
@@ -22,6 +24,7 @@
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -63,6 +66,17 @@ protected:
     void Delete(const QString& name) {
         CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).DeleteActors({Find(name)});
         ASSERT_FALSE(Find(name));
+    }
+    /// Through the first part that lies on the way to the right.
+    void Cut() {
+        ASSERT_TRUE(Run(COMMAND_CREATE_CUTTING_PLANE));
+        CLitViewport& viewport = *GetCore().GetCurrentViewport();
+        for (QPoint place(0, viewport.GetSize().height() / 2);
+             GetCore().GetQueryManager()->GetActiveQuery(); place.rx() += 40) {
+            ASSERT_LT(place.x(), viewport.GetSize().width());
+            viewport.OnLButtonDown({place, Qt::LeftButton, {}});
+            viewport.OnLButtonUp({place, Qt::NoButton, {}});
+        }
     }
     void MoveAndFade(const QString& name) {
         const auto move = LitMake<CLitCmdTransform>(&GetCore());
@@ -248,20 +262,11 @@ TEST_F(UnsavedWorkTest, what_the_key_for_annotations_has_hidden_is_there_when_it
     Run(COMMAND_REWIND);
     ASSERT_FALSE(Find(section)->IsVisible());
     const auto& planes = GetCore().GetViewportManager()->GetCuttingPlanes();
-    const auto cut = [&] {
-        ASSERT_TRUE(Run(COMMAND_CREATE_CUTTING_PLANE));
-        CLitViewport& viewport = *GetCore().GetCurrentViewport();
-        for (QPoint place(0, viewport.GetSize().height() / 2);
-             GetCore().GetQueryManager()->GetActiveQuery(); place.rx() += 40) {
-            ASSERT_LT(place.x(), viewport.GetSize().width());
-            viewport.OnLButtonDown({place, Qt::LeftButton, {}});
-            viewport.OnLButtonUp({place, Qt::NoButton, {}});
-        }
-        ASSERT_EQ(planes.size(), 1u);
-    };
-    cut();
+    Cut();
+    ASSERT_EQ(planes.size(), 1u);
     const CLitActor* const first = planes.front().get();
-    cut();
+    Cut();
+    ASSERT_EQ(planes.size(), 1u);
     Delete(planes.front()->GetDisplayName());
     Run(COMMAND_TOGGLE_COLLABORATION);
     ASSERT_EQ(planes.size(), 1u);
@@ -425,6 +430,67 @@ TEST_F(UnsavedWorkTest, a_look_that_a_view_has_ended_is_saved_if_the_user_wants_
         Run(COMMAND_HIDE_SELECTION);
         EXPECT_EQ(countQuestions(answer), 0);
     }
+}
+
+TEST_F(UnsavedWorkTest, only_looks_are_asked_about_and_left_out) {
+    const QString shown = "Cable gland", hidden = "Ring gear z54", section = "Cutting plane 1";
+    const auto open = [this] {
+        Open("sample.vrk");
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+        ASSERT_TRUE(waitFor([this] { return GetCore().GetCurrentViewport()->WasPainted(); }));
+    };
+    const auto save = [this] {
+        m_prompts.texts.clear();
+        m_prompts.answers = {No};
+        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+        return m_prompts.texts.join(' ');
+    };
+    const auto showAllInView = [this] {
+        const auto& views = GetCore().GetViewportManager()->GetViews();
+        const auto view = std::ranges::find(views, "All", &CLitView::GetDisplayName);
+        ASSERT_TRUE(view != views.end());
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).ApplyView(**view);
+    };
+    const auto findTable = [this] {
+        return static_cast<CLitActor*>(GetCore().GetBOMManager()->GetBOMImage());
+    };
+    WriteAndOpen("sample.vrk");
+    Select(section);
+    Run(COMMAND_SHOW_SELECTION);
+    const auto show = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
+    show->SetActorVisibility(findTable(), LIT_MODE_SHOWN);
+    GetCore().GetCommandManager()->PushCommand(show);
+    GetCore().GetViewportManager()->GetViews().AddUnique(
+        GetCore().GetViewManager()->CaptureView(*GetCore().GetCurrentViewport(), "All", false));
+    Select(shown);
+    Run(COMMAND_HIDE_SELECTION);
+    EXPECT_EQ(save(), "");
+
+    open();
+    ASSERT_FALSE(Find(shown)->IsVisible());
+    Select(shown);
+    Run(COMMAND_SHOW_SELECTION);
+    Select(hidden);
+    Run(COMMAND_HIDE_SELECTION);
+    showAllInView();
+    const QString question = save();
+    EXPECT_TRUE(question.contains(hidden) && !question.contains(shown)) << question.toStdString();
+    open();
+    EXPECT_TRUE(Find(shown)->IsVisible());
+    EXPECT_TRUE(Find(hidden)->IsVisible());
+
+    // A section that another one replaces, and a table that is deleted
+    ASSERT_TRUE(Find(section)->IsVisible());
+    ASSERT_TRUE(findTable()->IsVisible());
+    Cut();
+    CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).DeleteActors({findTable()});
+    showAllInView();
+    EXPECT_TRUE(Find(section)->IsVisible());
+    EXPECT_TRUE(findTable()->IsVisible());
+    EXPECT_EQ(save(), "");
+    open();
+    EXPECT_FALSE(Find(section)->IsVisible());
+    EXPECT_FALSE(findTable()->IsVisible());
 }
 
 TEST_F(UnsavedWorkTest, a_changed_view_goes_on_to_show_what_was_hidden_there_for_a_look) {
