@@ -16,6 +16,7 @@
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/text/Lit2dWidgetText.h"
 #include "engine/paper/text/LitText2d.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitInspector.h"
@@ -29,6 +30,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -106,6 +108,48 @@ QRectF MeasureLabel(const CLitText& label, const CLitViewport& viewport, const Q
         .mapRect(QRectF(-margin, -height - margin, extent.m_fWidth + line, height + line));
 }
 
+std::vector<QStringView> GetSheetKeys(const CLitActor& actor) {
+    std::vector<QStringView> keys;
+    const auto add = [&keys](std::initializer_list<QStringView> some) {
+        keys.insert(keys.end(), some);
+    };
+    if (!actor.Is2dOverlay()) return {u"Text.Callout2D"};
+    const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(&actor);
+    if (panel && !panel->GetDrawable2d()) return keys;
+    const bool isOnSheet = panel ? panel->GetUnits() == LitWidgetUnits::LIT_MILLIMETRES
+                                 : dynamic_cast<const CLitText2dPaperSpace*>(&actor) != nullptr;
+    if (panel && isOnSheet)
+        add({u"Widget.Left", u"Widget.Top", u"Widget.Width", u"Widget.Height",
+             u"Widget.Arrow.Origin", u"VectorImage.Scale.Line", u"UpdatableCapture.PaperSize"});
+    if (isOnSheet) add({u"Text.Position", u"Text.Position.Middle", u"Text.Position.Center"});
+    if (actor.HasKind(LIT_KIND_MAGNET_LINE))
+        add({u"ActorMagnetLine.pntA", u"ActorMagnetLine.pntB", u"ActorMagnetLine.LineWidth"});
+    // Also some texts that stand in the window have a font for the sheet.
+    if (actor.IsPublished() || actor.IsBomVectorImage()) add({u"Text.Font", u"Text.Height"});
+    return keys;
+}
+
+/// The values that an object has in one state of the document: at present, at rest, in a view or at
+/// a time.
+using ReadState = std::function<SheetValues(CLitModifiable&, const SheetValues& present)>;
+
+SheetValues ReadAtRest(CLitModifiable& object, const SheetValues& present) {
+    SheetValues values = present;
+    for (const auto& [id, value] : present.GetAll())
+        values.Replace(object.GetNeutralProperty(id));
+    return values;
+}
+
+/// The panel on the sheet that a label of one points at; null without one.
+CLit2dWidgetPanel* GetLabelledPanel(const CLitModifiable& label) {
+    const auto* const text = dynamic_cast<const CLitText2dPaperSpace*>(&label);
+    const CLitAnchor* const target = text ? text->FindAnchor(LIT_ANCHOR_TARGET) : nullptr;
+    auto* const panel = target ? dynamic_cast<CLit2dWidgetPanel*>(target->GetOwner()) : nullptr;
+    const bool isOnSheet =
+        panel && panel->GetDrawable2d() && panel->GetUnits() == LitWidgetUnits::LIT_MILLIMETRES;
+    return isOnSheet ? panel : nullptr;
+}
+
 class SheetFitter {
 public:
     SheetFitter(CLitVornic& core, const QSizeF& former, const QSizeF& sheet);
@@ -119,15 +163,18 @@ public:
     void Push();
 
 private:
-    SheetValues Fit(const CLitModifiable& object, const SheetValues& values) const;
+    SheetValues Fit(CLitModifiable& object, const SheetValues& present,
+                    const ReadState& read) const;
     void FitLabel(const CLitText& label, SheetValues& values) const;
+    void KeepOnSheet(const CLitText& label, CLit2dWidgetPanel& panel, const ReadState& read,
+                     const SheetValues& former, SheetValues& values) const;
     void FitRect(const QRectF& rect, const QSizeF& scale, SheetValues& values) const;
     sglVec3f FitPoint(const sglVec3f& point) const {
         return {float(point.x * m_sheet.width() / m_former.width()),
                 float(point.y * m_sheet.height() / m_former.height()), point.z};
     }
-    void AddKeys(CLitModifiable& object, const SheetValues& rest);
-    void AddInView(CLitView& view, CLitModifiable& object, const SheetValues& rest,
+    void AddKeys(CLitModifiable& object, const SheetValues& present);
+    void AddInView(CLitView& view, CLitModifiable& object, const SheetValues& present,
                    const SheetValues& fittedRest);
 
     CLitVornic& m_core;
@@ -202,7 +249,39 @@ void SheetFitter::FitLabel(const CLitText& label, SheetValues& values) const {
                               float((top - after.top()) / m_sheet.height()), start.z});
 }
 
-SheetValues SheetFitter::Fit(const CLitModifiable& object, const SheetValues& values) const {
+// The label of a panel keeps its distance, unless it would run off the sheet.
+void SheetFitter::KeepOnSheet(const CLitText& label, CLit2dWidgetPanel& panel,
+                              const ReadState& read, const SheetValues& former,
+                              SheetValues& values) const {
+    const CLitViewport* const viewport = m_core.GetCurrentViewport();
+    const auto* const offset = values.Find<CLitPropVect>(u"Text.Position");
+    if (!viewport || !offset || !label.GetDrawText()) return;
+    const SheetValues present(panel, GetSheetKeys(panel));
+    const sglVec3f& target = label.FindAnchor(LIT_ANCHOR_TARGET)->GetOrigin();
+    const auto getBox = [&](const SheetValues& place, const SheetValues& text,
+                            const QSizeF& sheet) {
+        const QRectF rect = GetRect(panel, place).normalized();
+        const auto* const font = text.Find<CLitPropLogFont>(u"Text.Font");
+        const double scale = font ? double(font->GetValue().GetPointSize()) /
+                                        std::max(1, label.GetDrawText()->GetFont().GetPointSize())
+                                  : 1;
+        return QTransform::fromScale(scale, scale)
+            .mapRect(MeasureLabel(label, *viewport, sheet))
+            .translated(rect.topLeft() +
+                        QPointF(target.x * rect.width(), target.y * rect.height()) +
+                        ToPoint(text.Find<CLitPropVect>(u"Text.Position")->GetValue()));
+    };
+    const QPointF before = getBox(read(panel, present), former, m_former).center();
+    if (!QRectF({}, m_former).contains(before)) return;
+    const QRectF box = getBox(Fit(panel, present, read), values, m_sheet);
+    const QPointF way(std::max(-box.left(), std::min(0.0, m_sheet.width() - box.right())),
+                      std::max(-box.top(), std::min(0.0, m_sheet.height() - box.bottom())));
+    values.Set<CLitPropVect>(u"Text.Position", offset->GetValue() + ToVector(way));
+}
+
+SheetValues SheetFitter::Fit(CLitModifiable& object, const SheetValues& present,
+                             const ReadState& read) const {
+    const SheetValues values = read(object, present);
     SheetValues fitted = values;
     const auto* const panel = values.Find<Real>(u"Widget.Left")
                                   ? dynamic_cast<const CLit2dWidgetPanel*>(&object)
@@ -242,7 +321,11 @@ SheetValues SheetFitter::Fit(const CLitModifiable& object, const SheetValues& va
                                   u"Digger.Position", u"UpdatableCapture.PaperSize"})
         if (const auto* const point = values.Find<CLitPropVect>(key))
             fitted.Set<CLitPropVect>(key, FitPoint(point->GetValue()));
-    if (const auto* const label = dynamic_cast<const CLitText*>(&object)) FitLabel(*label, fitted);
+    if (const auto* const label = dynamic_cast<const CLitText*>(&object)) {
+        FitLabel(*label, fitted);
+        if (CLit2dWidgetPanel* const target = GetLabelledPanel(*label))
+            KeepOnSheet(*label, *target, read, values, fitted);
+    }
     const auto* const lineStart = fitted.Find<CLitPropVect>(u"ActorMagnetLine.pntA");
     const auto* const lineEnd = fitted.Find<CLitPropVect>(u"ActorMagnetLine.pntB");
     if (lineStart && lineEnd)
@@ -254,34 +337,39 @@ SheetValues SheetFitter::Fit(const CLitModifiable& object, const SheetValues& va
 void SheetFitter::Add(CLitModifiable& object, const std::vector<QStringView>& keys) {
     const SheetValues present(object, keys);
     if (present.IsEmpty()) return;
-    const SheetValues fitted = Fit(object, present);
+    const SheetValues fitted =
+        Fit(object, present, [](CLitModifiable&, const SheetValues& values) { return values; });
     // What follows from another value is set with that one.
     for (const auto& [id, value] : fitted.GetAll())
         if (value->GetName() != u"Text.Height" && value->GetName() != u"ActorMagnetLine.LineWidth")
             m_present->GetMap().SetProperty(&object, value);
 
-    SheetValues rest = present;
-    for (const auto& [id, value] : present.GetAll())
-        rest.Replace(object.GetNeutralProperty(id));
-    const SheetValues fittedRest = Fit(object, rest);
+    const SheetValues fittedRest = Fit(object, present, ReadAtRest);
     for (const auto& [id, value] : fittedRest.GetAll())
         if (object.HasNeutralProperty(id)) m_stored->SetAtRest(object, value);
     for (const LitRef<CLitView>& view : m_views)
-        AddInView(*view, object, rest, fittedRest);
-    AddKeys(object, rest);
+        AddInView(*view, object, present, fittedRest);
+    AddKeys(object, present);
 }
 
-void SheetFitter::AddInView(CLitView& view, CLitModifiable& object, const SheetValues& rest,
+void SheetFitter::AddInView(CLitView& view, CLitModifiable& object, const SheetValues& present,
                             const SheetValues& fittedRest) {
-    SheetValues values = rest;
-    bool isRecorded = false;
-    for (const auto& [id, value] : rest.GetAll())
-        if (const LitRef<CLitProperty> record = view.GetRecord(object, id)) {
-            values.Replace(record);
-            isRecorded = true;
-        }
-    if (!isRecorded) return;
-    const SheetValues fitted = Fit(object, values);
+    const auto isRecorded = [&view](CLitModifiable& other, const SheetValues& values) {
+        return std::ranges::any_of(values.GetAll(), [&](const auto& value) {
+            return bool(view.GetRecord(other, value.first));
+        });
+    };
+    CLit2dWidgetPanel* const panel = GetLabelledPanel(object);
+    if (!isRecorded(object, present) &&
+        !(panel && isRecorded(*panel, SheetValues(*panel, GetSheetKeys(*panel)))))
+        return;
+    const SheetValues fitted =
+        Fit(object, present, [&view](CLitModifiable& other, const SheetValues& now) {
+            SheetValues values = ReadAtRest(other, now);
+            for (const auto& [id, value] : now.GetAll())
+                values.Replace(view.GetRecord(other, id));
+            return values;
+        });
     // The place also follows from the size, which the view may have alone.
     for (const auto& [id, value] : fitted.GetAll())
         if (view.GetRecord(object, id) ||
@@ -290,18 +378,21 @@ void SheetFitter::AddInView(CLitView& view, CLitModifiable& object, const SheetV
             m_stored->SetInView(view, object, value);
 }
 
-void SheetFitter::AddKeys(CLitModifiable& object, const SheetValues& rest) {
+void SheetFitter::AddKeys(CLitModifiable& object, const SheetValues& present) {
     std::set<std::int32_t> times;
-    for (const auto& [id, value] : rest.GetAll())
+    for (const auto& [id, value] : present.GetAll())
         if (const CLitTrack* const track = object.GetTrack(id); track && track->GetKeyMap())
             for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
                 times.insert(time);
     for (const std::int32_t time : times) {
-        SheetValues values = rest;
-        for (const auto& [id, value] : rest.GetAll())
-            if (CLitTrack* const track = object.GetTrack(id); track && !track->IsEmpty())
-                values.Replace(track->GetValueAt(float(time)));
-        const SheetValues fitted = Fit(object, values);
+        const SheetValues fitted =
+            Fit(object, present, [time](CLitModifiable& other, const SheetValues& now) {
+                SheetValues values = ReadAtRest(other, now);
+                for (const auto& [id, value] : now.GetAll())
+                    if (CLitTrack* const track = other.GetTrack(id); track && !track->IsEmpty())
+                        values.Replace(track->GetValueAt(float(time)));
+                return values;
+            });
         const auto keys = LitMake<CLitPropertyMap>();
         for (const auto& [id, value] : fitted.GetAll())
             if (const CLitTrack* const track = object.GetTrack(id);
@@ -318,27 +409,6 @@ void SheetFitter::Push() {
     if (!m_present->GetMap().IsEmpty()) history.PushCommand(m_present);
     if (!m_stored->IsEmpty()) history.PushCommand(m_stored);
     if (!m_keys->IsEmpty()) history.PushCommand(m_keys);
-}
-
-std::vector<QStringView> GetSheetKeys(const CLitActor& actor) {
-    std::vector<QStringView> keys;
-    const auto add = [&keys](std::initializer_list<QStringView> some) {
-        keys.insert(keys.end(), some);
-    };
-    if (!actor.Is2dOverlay()) return {u"Text.Callout2D"};
-    const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(&actor);
-    if (panel && !panel->GetDrawable2d()) return keys;
-    const bool isOnSheet = panel ? panel->GetUnits() == LitWidgetUnits::LIT_MILLIMETRES
-                                 : dynamic_cast<const CLitText2dPaperSpace*>(&actor) != nullptr;
-    if (panel && isOnSheet)
-        add({u"Widget.Left", u"Widget.Top", u"Widget.Width", u"Widget.Height",
-             u"Widget.Arrow.Origin", u"VectorImage.Scale.Line", u"UpdatableCapture.PaperSize"});
-    if (isOnSheet) add({u"Text.Position", u"Text.Position.Middle", u"Text.Position.Center"});
-    if (actor.HasKind(LIT_KIND_MAGNET_LINE))
-        add({u"ActorMagnetLine.pntA", u"ActorMagnetLine.pntB", u"ActorMagnetLine.LineWidth"});
-    // Also some texts that stand in the window have a font for the sheet.
-    if (actor.IsPublished() || actor.IsBomVectorImage()) add({u"Text.Font", u"Text.Height"});
-    return keys;
 }
 
 } // namespace

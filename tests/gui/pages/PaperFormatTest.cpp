@@ -3,6 +3,7 @@
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/lens/LitDigger.h"
+#include "engine/paper/text/LitText2d.h"
 #include "engine/settings/document/LitPaperServer.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
@@ -204,6 +205,29 @@ TEST_P(PaperFormatTest, labels_that_keep_their_place_in_the_window_stay_on_the_s
         EXPECT_EQ(dynamic_cast<const CLitPropVect&>(*kept).GetValue(), place);
         SetSheet(FORMER.m_sheet);
     }
+}
+
+TEST_P(PaperFormatTest, labels_of_photos_stay_on_the_sheet) {
+    const LitRef<CLitText2d> label = CLitText2d::Create(*m_photo, {500, 320});
+    Set<CLitPropString>(*label, u"Text.String", "Crack, 3 mm deep");
+    label->MoveTextTo({10, 380});
+    AddAnnotationWithFade(*label);
+    const auto isOnSheet = [&] {
+        Look();
+        const QRectF sheet = m_core->GetPaperOutputManager()->GetPaperExtent(*m_viewport);
+        return sheet.adjusted(-1, -1, 1, 1).contains(GetBox(*label));
+    };
+    ASSERT_TRUE(isOnSheet());
+    const sglVec3f former = label->GetOffset();
+    SetSheet(GetParam().m_sheet);
+    EXPECT_TRUE(isOnSheet()) << GetBox(*label).left() << " to " << GetBox(*label).right();
+    GetHistory().Undo();
+    EXPECT_EQ(label->GetOffset(), former);
+    // The view has the photo at the left edge.
+    CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*m_view);
+    label->MoveTextTo({10, 380});
+    SetSheet(GetParam().m_sheet);
+    EXPECT_TRUE(isOnSheet()) << GetBox(*label).left() << " to " << GetBox(*label).right();
 }
 
 INSTANTIATE_TEST_SUITE_P(Formats, PaperFormatTest, testing::ValuesIn(FORMAT_CASES),
