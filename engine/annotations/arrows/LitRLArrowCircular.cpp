@@ -6,6 +6,7 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 
 #include <QtMath>
@@ -161,9 +162,15 @@ void CLitRLArrowCircular::OnDragOver() {
 
 void CLitRLArrowCircular::DragBody(CLitViewport& viewport, const QPoint& press,
                                    const QPoint& current) {
+    constexpr float EDGE_ON = 0.25f;
+    const CLitFrame& frame = GetWorldFrame();
+    // What nearly looks like a bar is pulled along it, and not turned.
+    const bool isBar = IsSeenEdgeOn(viewport, frame.GetOrigin(), frame.GetZAxis(), EDGE_ON);
+    const sglVec3f bar = frame.GetZAxis().cross(viewport.GetPickAxis(press).GetDirection());
     const auto pointAt = [&](const QPoint& pixel) {
-        return IntersectAxisWithCoordinatePlane(
-            GetWorldFrame().AxisToLocal(viewport.GetPickAxis(pixel)), 2);
+        const CLitAxis ray = viewport.GetPickAxis(pixel);
+        return isBar ? frame.PointToLocal(FindPointOnAxis(viewport, ray, frame.GetOrigin(), bar, 0))
+                     : IntersectAxisWithCoordinatePlane(frame.AxisToLocal(ray), 2);
     };
     CLitDrawRLArrowCircular* const arrow = GetCircular(*this);
     if (!arrow) return;
@@ -173,7 +180,7 @@ void CLitRLArrowCircular::DragBody(CLitViewport& viewport, const QPoint& press,
     // A hand that only means to turn the arrow keeps its radius.
     const float growth = to.length() - from.length();
     if (std::abs(growth) > 0.05f * radius) radius = std::abs(radius + growth);
-    Turn(float(OrientedAngle(from, to, {0, 0, 1})));
+    Turn(isBar ? 0 : float(OrientedAngle(from, to, {0, 0, 1})));
     OnShapeChanged();
 }
 

@@ -173,6 +173,22 @@ TEST_F(Arrows, CircularOnesFollowTheirHandles) {
     EXPECT_TRUE(AreNear({PlaceOf(*arrow, 1)}, {{0, 0.8f, 0}}, 0.02));
 }
 
+TEST_F(Arrows, ACircularOneThatNearlyLooksLikeABarGrowsOnlyAsFarAsItIsPulled) {
+    const auto arrow = AddCircular();
+    Set<CLitProp<bool>>(*arrow, u"Actor.Flat", false);
+    m_viewport->GetCamera()->SetFrame({{0, -10, 0.5f}, {1, 0, 0}, {0, 0.05f, 1}});
+    const auto radiusAfter = [&](const sglVec3f& from, const sglVec3f& way) {
+        m_core->GetSelectionManager()->Select(arrow.get());
+        Pull(Pixel(from), Pixel(from + way));
+        const float radius = arrow->GetArrowDrawable()->m_fLength;
+        m_viewport->OnKeyDown(Qt::Key_Escape);
+        Release(Pixel(from + way));
+        return radius;
+    };
+    EXPECT_FLOAT_EQ(radiusAfter({0.3f, 0, 0}, {0, 0.2f, 0}), 0.6f);
+    EXPECT_NEAR(radiusAfter({0.3f, 0, 0}, {0.2f, 0.1f, 0}), 0.8f, 0.01);
+}
+
 TEST_F(Arrows, TheEndOfACircularOneThatIsSeenEdgeOnIsDraggedAlongItsLine) {
     const auto arrow = AddCircular();
     m_viewport->GetCamera()->SetFrame({{0, -10, 0}, {1, 0, 0}, {0, 0, 1}});
