@@ -9,6 +9,7 @@
 #include "engine/measurements/base/LitQuotationRows.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 
@@ -31,18 +32,6 @@ std::vector<CLitAnchor*> ListChainAnchors(const CLitActor& chain) {
     chain.GetAnchors(anchors);
     std::erase_if(anchors, [](const CLitAnchor* anchor) { return IsControlAnchor(anchor->m_nId); });
     return anchors;
-}
-
-/// Where a ray meets the upright plane through a level line. One that runs along that plane gives
-/// the nearest point of the line.
-sglVec3f FindOnUprightPlane(const LitSpan& line, const CLitAxis& ray) {
-    constexpr float EDGE_ON = 1e-3f;
-    const CLitFrame plane(line.m_from, line.m_to - line.m_from, {0, 0, 1});
-    if (std::abs(plane.GetZAxis().dot(ray.GetDirection())) > EDGE_ON)
-        return plane.IntersectAxisWithPlane(ray, 2);
-    sglVec3f nearest = line.m_from;
-    CLitAxis(line.m_from, plane.GetXAxis()).Distance(ray, &nearest);
-    return nearest;
 }
 
 } // namespace
@@ -285,12 +274,21 @@ void CLitQuotationProjected::DragDimension(const CLitViewport& viewport, const Q
                                ? GetDrawable()->GetDimension(*m_draggedSegment)
                                : std::nullopt;
     if (!dimension) return;
+    const sglVec3f way = dimension->m_ends.m_to - dimension->m_ends.m_from;
+    const CLitFrame& frame = GetWorldFrame();
+    const sglVec3f label = frame.PointToGlobal(dimension->m_label);
+    const sglVec3f along = frame.VectorToGlobal(way), up = frame.VectorToGlobal({0, 0, 1});
+    // Of an upright plane that nearly looks like a line, the pointer says only one coordinate.
+    constexpr float EDGE_ON = 0.25f, ACROSS = 0.7f;
+    const bool isEdgeOn = IsSeenEdgeOn(viewport, label, along.cross(up), EDGE_ON);
+    const sglVec3f& seen = IsSeenEdgeOn(viewport, label, along, ACROSS) ? along : up;
     const auto pointAt = [&](const QPoint& pixel) {
-        return FindOnUprightPlane(dimension->m_ends,
-                                  GetWorldFrame().AxisToLocal(viewport.GetPickAxis(pixel)));
+        const CLitAxis ray = viewport.GetPickAxis(pixel);
+        return frame.PointToLocal(isEdgeOn
+                                      ? FindPointOnAxis(viewport, ray, label, seen, 0)
+                                      : FindPointOnPlane(viewport, ray, label, along.cross(up)));
     };
     const sglVec3f moved = pointAt(current) - pointAt(press);
-    const sglVec3f way = dimension->m_ends.m_to - dimension->m_ends.m_from;
     const std::vector<CLitAnchor*> anchors = ListChainAnchors(*this);
     const LitRef<CLitAnchor> settings = LitClone(*anchors[anchors.size() / 2 + *m_draggedSegment]);
     settings->Translate({moved.dot(way) / way.dot(way), 0, moved.z});

@@ -278,6 +278,19 @@ TEST_F(LitChainAndBoxTest, ADimensionOfAChainIsDraggedInOneStep) {
     EXPECT_EQ(labelOf(1), second);
 }
 
+TEST_F(LitChainAndBoxTest, ADimensionThatIsSeenFromAboveKeepsItsHeight) {
+    CLitQuotationProjected& chain = AddChain();
+    const auto getLabel = [&] { return chain.GetDrawable()->GetDimension(0)->m_label; };
+    m_viewport->GetCamera()->SetFrame({{0, 10, 0.5f}, {1, 0, 0}, {0, 0.05f, -1}});
+    Look();
+    const sglVec3f before = getLabel();
+    const QPoint label = Project(chain.GetWorldFrame().PointToGlobal(before)).toPoint();
+    Drag(label, label + QPoint(20, -60));
+    EXPECT_NE(getLabel(), before);
+    EXPECT_NEAR(getLabel().z, before.z, 1e-5);
+    EXPECT_LT(getLabel().distance(before), 0.35f);
+}
+
 TEST_F(LitChainAndBoxTest, ACornerLandsOnAPartOrSlidesAlongAnEdge) {
     CLitActorBBox& box = AddBox();
     const sglVec3f before = box.GetDrawable()->m_corners[1];
