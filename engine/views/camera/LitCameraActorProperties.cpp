@@ -2,7 +2,6 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -68,13 +67,6 @@ void CLitCameraActor::SetPitch(CLitProp<bool>* property) { SetFreedom(m_bPitch, 
 void CLitCameraActor::SetRoll(CLitProp<bool>* property) { SetFreedom(m_bRoll, property); }
 void CLitCameraActor::SetYaw(CLitProp<bool>* property) { SetFreedom(m_bYaw, property); }
 void CLitCameraActor::SetLockDistCOI(CLitProp<bool>* property) {
-    if (property && property->GetValue() && !m_bLockDistCOI && m_pVornic &&
-        LitIsEditing(*m_pVornic)) {
-        // The present distance, as a change, so that it is kept where the lock is.
-        const auto distance = LitMake<CLitPropNumerical<float>>(u"Camera.DistCOI");
-        distance->SetValue(GetAnchorDistance());
-        ChangeProperty(distance, false);
-    }
     SetFreedom(m_bLockDistCOI, property);
 }
 

@@ -20,7 +20,6 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/Xml.h"
-#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/scene/ActorFixture.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
@@ -117,16 +116,6 @@ TEST_F(LitCameraActorTest, KeepsToItsFreedoms) {
     Set<CLitProp<bool>>(u"Camera.LockDistCOI", true);
     Place({0, 0, 100}, {});
     ExpectEye({0, 0, 50});
-}
-
-TEST_F(LitCameraActorTest, LocksTheDistanceThatThereIs) {
-    Place({0, 0, 70}, {});
-    test::ChangeValue<CLitProp<bool>>(GetCamera(), u"Camera.LockDistCOI", true);
-    ExpectEye({0, 0, 70});
-    Place({0, 0, 90}, {});
-    ExpectEye({0, 0, 70});
-    m_core->GetCommandManager()->Undo();
-    ExpectEye({0, 0, 90});
 }
 
 TEST_F(LitCameraActorTest, LooksUprightAtATargetAboveOrBelowIt) {
