@@ -30,8 +30,8 @@ constexpr char VISIBILITY[] = "NeutralVisibility";
 /// come.
 constexpr char COMMON[] = "Common";
 
-constexpr QStringView NUMBER = u"Actor.BomId";
-constexpr QStringView NAME = u"Actor.Name";
+constexpr QStringView PART_NUMBER = u"Actor.BomId";
+constexpr QStringView PART_NAME = u"Actor.Name";
 
 /// At rest.
 QString GetText(const CLitAssyNode& node, QStringView property) {
@@ -59,7 +59,7 @@ void VisitComponents(const CLitAssyGroup& group, const Visitor& visit) {
         const bool isInstance = node->GetNodeType() != 0;
         const QString component = isInstance ? GetComponent(*node) : around;
         if (!component.isEmpty()) visit(*node, ComponentLevel(component, isInstance));
-        if (GetText(*node, NUMBER).isEmpty()) VisitComponents(*node, visit);
+        if (GetText(*node, PART_NUMBER).isEmpty()) VisitComponents(*node, visit);
     }
 }
 
@@ -85,19 +85,19 @@ std::unordered_map<const CLitAssyNode*, QStringList> FindCommon(const CLitAssyGr
     CommonTexts texts;
     std::vector<std::pair<const CLitAssyNode*, ComponentLevel>> nodes;
     VisitComponents(product, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
-        for (const QStringView property : {NUMBER, NAME})
+        for (const QStringView property : {PART_NUMBER, PART_NAME})
             texts.Add(level, property, GetText(node, property));
         nodes.emplace_back(&node, level);
     });
     std::unordered_map<const CLitAssyNode*, QStringList> common;
     for (const auto& [node, level] : nodes) {
-        const bool hasNumber = !texts.Find(level, NUMBER).isEmpty();
-        if (hasNumber) common[node] << NUMBER.toString();
+        const bool hasNumber = !texts.Find(level, PART_NUMBER).isEmpty();
+        if (hasNumber) common[node] << PART_NUMBER.toString();
         // What is on no line may be called after its place.
         const ComponentLevel other(level.first, !level.second);
-        if ((hasNumber || !texts.Find(other, NUMBER).isEmpty()) &&
-            !texts.Find(level, NAME).isEmpty())
-            common[node] << NAME.toString();
+        if ((hasNumber || !texts.Find(other, PART_NUMBER).isEmpty()) &&
+            !texts.Find(level, PART_NAME).isEmpty())
+            common[node] << PART_NAME.toString();
     }
     return common;
 }
@@ -370,12 +370,12 @@ void LitEditedProducts::CompleteNewParts(const std::map<const CLitAssyNode*, QSt
     CommonTexts texts;
     VisitComponents(loaded, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
         if (const auto known = common.find(&node); known != common.end())
-            for (const QStringView property : {NUMBER, NAME})
+            for (const QStringView property : {PART_NUMBER, PART_NAME})
                 if (known->second.contains(property))
                     texts.Add(level, property, GetText(node, property));
     });
     VisitComponents(loaded, [&](CLitKAssyGroup& node, const ComponentLevel& level) {
-        for (const QStringView property : {NUMBER, NAME}) {
+        for (const QStringView property : {PART_NUMBER, PART_NAME}) {
             const QString text = texts.Find(level, property);
             if (text.isEmpty() || text == GetText(node, property)) continue;
             const std::int32_t id = CLitPropIDServer::Instance().GetID(property);
