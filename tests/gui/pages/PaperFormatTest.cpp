@@ -71,6 +71,12 @@ protected:
         page.SaveValues();
     }
 
+    bool IsOnSheet(const CLitText& label) {
+        Look();
+        const QRectF sheet = m_core->GetPaperOutputManager()->GetPaperExtent(*m_viewport);
+        return sheet.adjusted(-1, -1, 1, 1).contains(GetBox(label));
+    }
+
     /// The photo is where it rests, or where the view has it.
     void ExpectSheet(const FormatCase& expected, bool isViewShown = false) {
         EXPECT_EQ(m_core->GetPaperOutputManager()->GetPaperSize(), QSizeF(expected.m_sheet));
@@ -183,15 +189,10 @@ TEST_P(PaperFormatTest, labels_that_keep_their_place_in_the_window_stay_on_the_s
     const auto label = CLitTextMultiplePoints::CreatePastedLabel(
         m_viewport.get(), {SIZE.width() - 190, SIZE.height() - 10}, "Grease the bearings", "Note");
     AddAnnotationWithFade(*label);
-    const auto isOnSheet = [&] {
-        Look();
-        const QRectF sheet = m_core->GetPaperOutputManager()->GetPaperExtent(*m_viewport);
-        return sheet.adjusted(-1, -1, 1, 1).contains(GetBox(*label));
-    };
-    ASSERT_TRUE(isOnSheet());
+    ASSERT_TRUE(IsOnSheet(*label));
     const QRectF former = GetBox(*label);
     SetSheet(GetParam().m_sheet);
-    EXPECT_TRUE(isOnSheet()) << GetBox(*label).left() << " to " << GetBox(*label).right();
+    EXPECT_TRUE(IsOnSheet(*label)) << GetBox(*label).left() << " to " << GetBox(*label).right();
     SetSheet(FORMER.m_sheet);
     Look();
     EXPECT_TRUE(IsNear(GetBox(*label), former));
@@ -212,22 +213,17 @@ TEST_P(PaperFormatTest, labels_of_photos_stay_on_the_sheet) {
     Set<CLitPropString>(*label, u"Text.String", "Crack, 3 mm deep");
     label->MoveTextTo({10, 380});
     AddAnnotationWithFade(*label);
-    const auto isOnSheet = [&] {
-        Look();
-        const QRectF sheet = m_core->GetPaperOutputManager()->GetPaperExtent(*m_viewport);
-        return sheet.adjusted(-1, -1, 1, 1).contains(GetBox(*label));
-    };
-    ASSERT_TRUE(isOnSheet());
+    ASSERT_TRUE(IsOnSheet(*label));
     const sglVec3f former = label->GetOffset();
     SetSheet(GetParam().m_sheet);
-    EXPECT_TRUE(isOnSheet()) << GetBox(*label).left() << " to " << GetBox(*label).right();
+    EXPECT_TRUE(IsOnSheet(*label)) << GetBox(*label).left() << " to " << GetBox(*label).right();
     GetHistory().Undo();
     EXPECT_EQ(label->GetOffset(), former);
     // The view has the photo at the left edge.
     CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*m_view);
     label->MoveTextTo({10, 380});
     SetSheet(GetParam().m_sheet);
-    EXPECT_TRUE(isOnSheet()) << GetBox(*label).left() << " to " << GetBox(*label).right();
+    EXPECT_TRUE(IsOnSheet(*label)) << GetBox(*label).left() << " to " << GetBox(*label).right();
 }
 
 INSTANTIATE_TEST_SUITE_P(Formats, PaperFormatTest, testing::ValuesIn(FORMAT_CASES),

@@ -46,6 +46,16 @@ protected:
                    "<CLitAssyGroup Ident='Street'/></CLitAssyRoot></Server></DocumentVRK>");
         return path;
     }
+    /// The document, and what was saved of it.
+    std::vector<LitRef<CLitVornic>> SaveAndOpen() {
+        std::vector<LitRef<CLitVornic>> documents{&GetCore()};
+        for (const char* const name : {"saved.vrk", "saved.vrkXml"}) {
+            const QString path = m_folder.filePath(name);
+            EXPECT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, path, {}));
+            documents.push_back(OpenDocument(path));
+        }
+        return documents;
+    }
     static LitRef<CLitProperty> MakePlace(float x) {
         CLitLocation place;
         place.SetFrame(Document::MakeFrame({x, 0, 0}, 0, 1), false);
@@ -91,13 +101,7 @@ TEST_F(LitOwnLookTest, WhatAnAnimationHasBroughtGoesWithItAlsoAfterASave) {
     Open(scenario::Moves("Group.Bolt", {{0, 3}}) + scenario::Moves("Group.Twin", {{0, 3}}));
     EXPECT_EQ(GetPlace(*m_document.m_twin), 3);
     m_document.Change(*m_document.m_bolt, MakePlace(4));
-    std::vector<LitRef<CLitVornic>> documents;
-    for (const char* const name : {"saved.vrk", "saved.vrkXml"}) {
-        const QString path = m_folder.filePath(name);
-        ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, path, {}));
-        documents.push_back(OpenDocument(path));
-    }
-    documents.emplace_back(&GetCore());
+    const std::vector<LitRef<CLitVornic>> documents = SaveAndOpen();
     Write(scenario::Moves("Group.Lamp", {{0, 0}, {50, 10}}));
     for (const LitRef<CLitVornic>& core : documents) {
         EXPECT_TRUE(core->GetScenarioManager()->LoadScenario(m_file));
@@ -181,13 +185,7 @@ TEST_F(LitOwnLookTest, PartsGetTheirColorsAtTheirFormerStepsAndTheOldAnimationsF
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
     m_document.Change(*m_document.m_bolt, color);
     EXPECT_EQ(m_document.m_twin->GetEffectiveAlpha(), 0);
-    std::vector<LitRef<CLitVornic>> documents;
-    for (const char* const name : {"saved.vrk", "saved.vrkXml"}) {
-        const QString path = m_folder.filePath(name);
-        ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, path, {}));
-        documents.push_back(OpenDocument(path));
-    }
-    documents.emplace_back(&GetCore());
+    const std::vector<LitRef<CLitVornic>> documents = SaveAndOpen();
     Write(scenario::Moves("Group.Lamp", {{0, 0}, {50, 10}}));
     for (const LitRef<CLitVornic>& core : documents) {
         EXPECT_TRUE(core->GetScenarioManager()->LoadScenario(m_file));
