@@ -231,6 +231,7 @@ TEST_F(LitDragTest, a_crank_is_turned_on_after_its_document_was_opened_again) {
             end += drag;
             const QString path = folder.filePath("crank.vrk");
             ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+            const LitRef<CLitVornic> former = m_core; // as long as its crank
             m_core = OpenDocument(path);
             crank = m_core->GetSceneManager()->FindNodeByPath("Base.Crank")->AsKGroup();
             Select(*crank);
