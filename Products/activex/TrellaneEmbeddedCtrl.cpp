@@ -137,14 +137,14 @@ LitRef<CLitVornic> CtrellaneEmbeddedCtrl::TakeUnseenCore() {
 }
 
 void CtrellaneEmbeddedCtrl::ReturnToShownCore() {
-    if (!m_frame) return ReturnToFormerDocument();
-    if (!m_unseenCore) return;
-    ReleaseCore();
-    m_unseenCore = nullptr;
-    ReturnToCore(*m_frame->GetVornic());
+    if (m_frame && m_unseenCore) {
+        ReleaseCore();
+        m_unseenCore = nullptr;
+        ReturnToCore(*m_frame->GetVornic());
+    }
     ReturnToFormerDocument();
     // The user may have started it meanwhile.
-    const CLitKKeyframer* const keyframer = m_core->GetKeyframer();
+    const CLitKKeyframer* const keyframer = m_frame ? m_core->GetKeyframer() : nullptr;
     if (keyframer && keyframer->HasPlayback()) NotifyPlayBegin(keyframer->GetTime());
 }
 
@@ -153,6 +153,8 @@ void CtrellaneEmbeddedCtrl::ReturnToFormerDocument() {
     const Document missing = std::exchange(m_document, m_former->m_document);
     m_home = m_former->m_home;
     m_former.reset();
+    // They were for the missing one.
+    m_merges.clear();
     // What lay in the page stays there, also if the page was saved meanwhile. Otherwise the page
     // goes on naming the missing one.
     if (GetHome().m_packed)
@@ -178,7 +180,8 @@ void CtrellaneEmbeddedCtrl::ReleaseCore() {
     m_core = nullptr;
 }
 
-void CtrellaneEmbeddedCtrl::ReturnToCore(CLitVornic& core) {
+void CtrellaneEmbeddedCtrl::ReturnToCore(CLitVornic& shown) {
+    CLitVornic& core = m_unseenCore ? *m_unseenCore : shown;
     m_core = &core;
     SetVornic(&core);
     ObserveCore(true);
@@ -188,10 +191,7 @@ void CtrellaneEmbeddedCtrl::ReturnToCore(CLitVornic& core) {
 void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& shown) {
     CLitVornic& core = m_unseenCore ? *m_unseenCore : shown;
     m_core = &core;
-    if (!m_unseenCore && m_frame->IsOpening()) {
-        m_document.m_bHasCore = true;
-        m_former.reset();
-    }
+    if (!m_unseenCore && m_frame->IsOpening()) m_document.m_bHasCore = true;
     SetVornic(&core);
     ObserveCore(true);
     core.SetStartViewName(GetStartupView());

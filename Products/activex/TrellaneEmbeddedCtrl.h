@@ -65,7 +65,7 @@ public:
     /// @{
     void ReleaseCore();
     void TakeCore(CLitVornic& shown);
-    void ReturnToCore(CLitVornic& core);
+    void ReturnToCore(CLitVornic& shown);
     /// For the document that the frame is about to show; mostly null.
     LitRef<CLitVornic> TakeUnseenCore();
     /// @}
@@ -75,8 +75,8 @@ public:
     /// False when the user cancelled; nothing when the document that is shown doesn't lie in the
     /// page alone, or can't be saved there.
     std::optional<bool> SaveShownInPage();
-    /// What was shown before a link stays.
-    void ReturnFromLink();
+    /// What was shown before a link stays, and so does what lies in the page.
+    void OnOpeningFailed();
     void OnFrameDestroyed();
     /// Tells the container that the control has the keyboard now.
     void ActivateUi();
@@ -181,6 +181,8 @@ private:
         Document m_document;
         /// What the page keeps, where links have led away from it.
         std::optional<Document> m_home;
+
+        const Document& GetHome() const { return m_home ? *m_home : m_document; }
     };
 
     /// Lines of the dispatch table, by subject.
@@ -201,6 +203,7 @@ private:
     /// The document that the page names doesn't come.
     void ReturnToShownCore();
     void ReturnToFormerDocument();
+    void ReturnFromLink();
     CLitViewport* GetCurrentViewport() const;
     /// Also while scripts are already in the next document.
     CLitViewport* GetShownViewport() const;

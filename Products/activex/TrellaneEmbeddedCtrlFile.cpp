@@ -167,15 +167,34 @@ void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& name) {
     // Whatever there is to ask or to tell waits for the next window.
     std::optional<platform::Unattended> unseen;
     if (!GetWindow()) unseen.emplace(&LogUnasked);
-    if (m_linkOrigin)
-        m_frame->FollowLinkNow(path, !m_bLinkIsOfScript);
+    // The page has nothing else of what lies in it, unless a script has built another one.
+    if (m_former && (!m_former->GetHome().m_packed || (m_unseenCore && HasParts())))
+        m_former.reset();
+    if (m_linkOrigin || m_former)
+        m_frame->FollowLinkNow(path, m_linkOrigin && !m_bLinkIsOfScript);
     else
         m_frame->OpenDocumentNow(path);
 }
 
+void CtrellaneEmbeddedCtrl::OnOpeningFailed() {
+    ReturnFromLink();
+    if (!m_former || IsFileAwaited()) return;
+    if (GetWindow() && m_nHolds == 0) {
+        ReturnToShownCore();
+        return SetReadyState(LIT_COMPLETE);
+    }
+    // The user is asked for a password, or told what is wrong, when the script's call is over, or
+    // in the next window. Until then the document is on its way.
+    if (!m_unseenCore) MakeUnseenCore();
+    m_document.m_bHasCore = false;
+    m_pendingFile = m_document.m_file;
+    if (GetWindow()) m_timers.start(LIT_TIMER_PENDING_FILE, 0);
+}
+
 void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
-    // A script has already named the next one.
-    if (m_unseenCore) return;
+    // A script has already named the next one, or the former one is back.
+    if (m_unseenCore || (m_former && !isRead)) return;
+    m_former.reset();
     if (isRead) {
         m_bAutoPlayDue = true;
         StartAutoPlay();
@@ -200,7 +219,7 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
 void CtrellaneEmbeddedCtrl::OnDocumentSaved(const QString& path) {
     m_frame->GetVornic()->GetIOManager()->KeepPassword();
     // The user may save before the next one is there, also where there was none before it.
-    Document& saved = m_former ? m_former->m_document : GetShown();
+    Document& saved = m_former && !m_document.m_bHasCore ? m_former->m_document : GetShown();
     if (!saved.m_bHasCore) return;
     if (path == saved.m_file) {
         // What the page holds is now out of date.

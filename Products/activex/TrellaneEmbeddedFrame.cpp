@@ -89,7 +89,7 @@ void CtrellaneEmbeddedFrame::OnDocumentOpened() {
 }
 
 void CtrellaneEmbeddedFrame::OnOpeningEnded(bool isRead) {
-    if (!isRead && m_pControl) m_pControl->ReturnFromLink();
+    if (!isRead && m_pControl) m_pControl->OnOpeningFailed();
 }
 
 void CtrellaneEmbeddedFrame::closeEvent(QCloseEvent* event) { event->setAccepted(MayClose()); }

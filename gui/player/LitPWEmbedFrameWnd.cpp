@@ -151,14 +151,17 @@ void CLitPWEmbedFrameWnd::OpenDocument(const QString& path) {
 void CLitPWEmbedFrameWnd::FollowLink(const QString& path, bool byUser) {
     OpenDocument(path);
     m_bFollowsLink = true;
-    m_bAsksNobody = !byUser && !m_bHasUser;
+    m_bAsksNobody = !byUser && (!m_bHasUser || IsCopy(path));
 }
 
 void CLitPWEmbedFrameWnd::OnCopySaved(const QString& path) { m_copy = LitGetRealPath(path); }
 
+bool CLitPWEmbedFrameWnd::IsCopy(const QString& path) const {
+    return !m_copy.isEmpty() && LitGetRealPath(path) == m_copy;
+}
+
 void CLitPWEmbedFrameWnd::OnWorkReplaced() {
-    const bool goesOnInCopy = !m_copy.isEmpty() && LitGetRealPath(GetDocumentPath()) == m_copy;
-    if (m_bHasUser && !goesOnInCopy) OfferToSaveLast();
+    if (m_bHasUser && !IsCopy(GetDocumentPath())) OfferToSaveLast();
 }
 
 bool CLitPWEmbedFrameWnd::MayReplaceAnimation() {

@@ -105,6 +105,8 @@ private:
     /// Whoever reads a wrong number is told once, and can't do anything about it: the host goes on
     /// meanwhile.
     void TellOfFormerSizes();
+    /// The host has saved all of the work there, and nobody has gone on since.
+    bool IsCopy(const QString& path) const;
     void DeleteWhenIdle();
     /// Nothing is at work in the frame, nor below it in the host.
     bool IsIdle() const;

@@ -138,7 +138,7 @@ TEST_F(NextDocumentTest, APasswordForALinkDoesNotLockWhatIsShownUntilThen) {
     EXPECT_TRUE(m_control->GetVornic()->GetIOManager()->GetKnownPasswords().contains("gear"));
 }
 
-TEST_F(NextDocumentTest, LeavesTheFormerOneAsItWasWhenItCannotBeFetched) {
+TEST_F(NextDocumentTest, LeavesTheFormerOneAsItWasWhenItCannotBeHad) {
     const servers::Variable direct("no_proxy", "127.0.0.1");
     const QString far = "http://127.0.0.1:1/far.vrk";
     const auto savePage = [this] {
@@ -187,10 +187,18 @@ TEST_F(NextDocumentTest, LeavesTheFormerOneAsItWasWhenItCannotBeFetched) {
     };
     const QString packed = m_control->GetDocumentPath();
     EXPECT_NE(packed, m_former);
-    Put("FileName", far);
-    expectFar();
-    waitForFailure();
-    expectPacked(packed);
+    m_user.write("damaged.vrk", "PK");
+    const LitRef<CLitVornic> core(m_control->GetVornic());
+    // A drawing is read within the call.
+    for (const char* const property : {"FileName", "DrawingName"})
+        for (const QString& next : {far, m_user.path("missing.vrk"), m_user.path("damaged.vrk")}) {
+            SCOPED_TRACE(property + next.toStdString());
+            Put(property, next);
+            savePage();
+            waitForFailure();
+            expectPacked(packed);
+            EXPECT_EQ(m_control->GetVornic(), core);
+        }
     m_control->OnLinkActivated(nullptr, CLitLink(m_former, true));
     EXPECT_TRUE(WaitForDocument(m_former));
     fail();
