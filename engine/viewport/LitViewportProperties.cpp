@@ -25,6 +25,7 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/camera/LitUprightCamera.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "engine/views/navigation/LitPropVertical.h"
 #include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -526,19 +527,21 @@ void CLitViewport::AddBackgroundImage(Listing& properties) {
 void CLitViewport::AddAxes(Listing& properties) {
     CLitSceneManager* const scene = GetSceneOf(*this);
     if (m_navigator) {
-        const auto vertical =
-            Choose(Make<CLitPropEnum>(u"Navigator.Camera.Vertical",
-                                      std::uint32_t(m_navigator->GetVerticalMode()),
-                                      {LABEL_VERTICAL, GROUP_NONE, 8, STILL}),
-                   {{0, LABEL_X_PLUS},
-                    {1, LABEL_Y_PLUS},
-                    {2, LABEL_Z_PLUS},
-                    {3, LABEL_X_MINUS},
-                    {4, LABEL_Y_MINUS},
-                    {5, LABEL_Z_MINUS}});
-        if (scene && scene->GetActiveCS()) vertical->AddItemById(6, LABEL_CURRENT_CS);
+        const auto vertical = Make<CLitPropVertical>(u"Navigator.Camera.Vertical",
+                                                     std::uint32_t(m_navigator->GetVerticalMode()),
+                                                     {LABEL_VERTICAL, GROUP_NONE, 8, STILL});
+        vertical->SetAxes(m_navigator->GetOwnAxes());
+        Choose(vertical, {{0, LABEL_X_PLUS},
+                          {1, LABEL_Y_PLUS},
+                          {2, LABEL_Z_PLUS},
+                          {3, LABEL_X_MINUS},
+                          {4, LABEL_Y_MINUS},
+                          {5, LABEL_Z_MINUS}});
+        if (scene && scene->GetActiveCS())
+            vertical->AddItemById(CLitPropVertical::OF_SYSTEM, LABEL_CURRENT_CS);
         vertical->SetDynamicItems(true);
-        properties.Add<&CLitViewport::SetVerticalAxis>(vertical);
+        // Others may choose with a plain number.
+        properties.Add<&CLitViewport::SetVerticalAxis>(LitRef<CLitPropEnum>(vertical));
     }
     const auto systems =
         Make<CLitPropEnum>(u"Quotation.Coordonnee.ListCS", 0,
@@ -657,10 +660,14 @@ void CLitViewport::SetAspect(CLitPropNumerical<float>* ratio) {
 
 void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (!axis || !m_navigator) return;
+    const auto* const vertical = dynamic_cast<const CLitPropVertical*>(axis);
     const std::int32_t former = m_navigator->GetVerticalMode();
-    const CLitFrame formerFrame = GetVerticalFrame(*m_navigator);
-    m_navigator->SetVerticalMode(std::int32_t(axis->GetValue()));
-    if (m_navigator->GetVerticalMode() == former) return;
+    const std::optional<CLitFrame> formerAxes = m_navigator->GetOwnAxes();
+    LitTurnUpright(*this, [&] {
+        m_navigator->SetVerticalMode(std::int32_t(axis->GetValue()),
+                                     vertical ? vertical->GetAxes() : std::nullopt);
+    });
+    if (m_navigator->GetVerticalMode() == former && m_navigator->GetOwnAxes() == formerAxes) return;
     m_navigator->AnnounceChange();
     if (!m_pManager || IsPlaying() || !GetCamera()) return;
     if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
@@ -670,7 +677,6 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     const CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
     if (!(core && core->IsChangingView()) && !(history && history->IsUndoing()))
         LookFromCorner(*m_navigator);
-    LitKeepCameraUpright(*this, formerFrame);
 }
 
 void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
@@ -684,12 +690,6 @@ void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
                                                           : QString());
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     command->GetMap().SetProperty(this, guid);
-    // The world's vertical axis stays, also when a former system had given another one.
-    if (m_navigator && m_navigator->GetVerticalMode() == m_navigator->GetWorldVerticalMode()) {
-        const auto vertical = LitMake<CLitPropEnum>(u"Navigator.Camera.Vertical");
-        vertical->SetValue(std::uint32_t(m_navigator->GetVerticalMode()));
-        command->GetMap().SetProperty(this, vertical);
-    }
     core->GetCommandManager()->PushCommand(command);
 }
 
@@ -702,12 +702,12 @@ void CLitViewport::SetActiveCSByGuid(CLitPropString* guid) {
         guid->GetValue().isEmpty()
             ? nullptr
             : dynamic_cast<CLitICoordinateSystem*>(server.FindModifiable(guid->GetValue()));
-    const CLitFrame formerFrame = m_navigator ? GetVerticalFrameAtRest(*this) : CLitFrame();
-    if (system)
-        system->Activate();
-    else
-        scene->SetActiveCS(nullptr);
-    if (m_navigator) LitKeepCameraUprightAtRest(*this, formerFrame);
+    LitTurnUpright(*this, [&] {
+        if (system)
+            system->Activate();
+        else
+            scene->SetActiveCS(nullptr);
+    });
 }
 
 void CLitViewport::SetShowSharedEdges(CLitPropEnum* level) {

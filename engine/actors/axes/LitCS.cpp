@@ -16,7 +16,6 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitUprightCamera.h"
-#include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropVect.h"
 
@@ -125,11 +124,11 @@ void CLitCS::SetLocation(CLitPropLocation* property) {
     CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     if (!viewport || m_pVornic->GetSceneManager()->GetActiveCS() != this)
         return CLitActor::SetLocation(property);
-    // It may give the vertical axis. What the document opens with turns in the same step.
-    const CLitFrame former = GetVerticalFrame(*viewport->GetNavigator());
-    CLitActor::SetLocation(property);
-    RefreshWorldLocation();
-    LitKeepCameraUpright(*viewport, former);
+    // It may give the vertical axis.
+    LitTurnUpright(*viewport, [&] {
+        CLitActor::SetLocation(property);
+        RefreshWorldLocation();
+    });
 }
 
 void CLitCS::ApplyPendingChanges() {
@@ -155,9 +154,6 @@ void CLitCS::Activate() {
 void CLitCS::SetCurrent(bool on) {
     AnnounceChange();
     StoreCurrent(on);
-    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
-    const bool isGivenUp = !on && viewport && m_pVornic->GetSceneManager()->GetActiveCS() != this;
-    if (isGivenUp) LitKeepAxisOf(GetWorldFrame().CopyWithoutScale(), *viewport);
 }
 
 void CLitCS::StoreCurrent(bool on) {

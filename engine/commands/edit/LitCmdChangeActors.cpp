@@ -20,7 +20,6 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/camera/LitUprightCamera.h"
 #include "engine/views/LitQueryManager.h"
-#include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/services/FennixGUIServices.h"
 #include "sgl/base/LitUserData.h"
@@ -280,15 +279,18 @@ void CLitCmdChangeActors::TakeOutOfScene(CLitSceneManager& scene) {
 bool CLitCmdChangeActors::Apply() {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene) return false;
-    const LitRef<CLitViewport> viewport = m_pVornic->GetCurrentViewport();
-    const CLitFrame formerFrame = viewport ? GetVerticalFrameAtRest(*viewport) : CLitFrame();
-    if (IsNotifying() && !m_removed.empty())
-        scene->Send(&CLitIObsSceneManager::OnActorsLeaving, scene, m_removed.Get());
-    if (!m_bNoTreeChange) ChangeTree();
-    if (!m_added.empty()) PutIntoScene(*scene);
-    TakeOutOfScene(*scene);
-    // The coordinate system that gave the vertical axis may be gone.
-    if (viewport) LitKeepCameraUprightAtRest(*viewport, formerFrame);
+    const auto change = [&] {
+        if (IsNotifying() && !m_removed.empty())
+            scene->Send(&CLitIObsSceneManager::OnActorsLeaving, scene, m_removed.Get());
+        if (!m_bNoTreeChange) ChangeTree();
+        if (!m_added.empty()) PutIntoScene(*scene);
+        TakeOutOfScene(*scene);
+    };
+    // The coordinate system that gives the vertical axis may be among them.
+    if (const LitRef<CLitViewport> viewport = m_pVornic->GetCurrentViewport())
+        LitTurnUpright(*viewport, change);
+    else
+        change();
     return true;
 }
 

@@ -16,17 +16,15 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
+#include "engine/views/navigation/LitPropVertical.h"
 #include "engine/views/navigation/LitVerticalFrame.h"
-#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <cmath>
+#include <optional>
 #include <utility>
 
 namespace {
-
-/// "Navigator.Camera.Vertical" that comes from the coordinate system
-constexpr std::int32_t OF_SYSTEM = 6;
 
 bool IsEdited(const CLitVornic* core) {
     return core && !core->IsChangingView() && LitIsEditing(*core);
@@ -114,73 +112,84 @@ void TurnPicture(CLitViewport& viewport, const CLitFrame& former, const CLitFram
     navigator.SetView(view);
 }
 
-/// In the picture that is shown. The camera stays.
-class ChangeAxis final : public CLitCommand {
-public:
-    ChangeAxis(CLitNavigator& navigator, std::int32_t axis)
-        : m_navigator(&navigator), m_nAxis(axis) {}
+/// Without one, there are none.
+std::optional<CLitFrame> GetSystemAxes(const CLitVornic& core) {
+    const CLitSceneManager& scene = *core.GetSceneManager();
+    if (!scene.GetActiveCS()) return {};
+    const CLitFrame system = scene.GetCurrentCSFrame();
+    return CLitFrame({}, system.GetXAxis(), system.GetYAxis());
+}
 
-    std::size_t GetObjectSize() const override { return sizeof(ChangeAxis); }
-    bool IsIndependent() const override { return true; }
-    bool Apply() override {
-        m_navigator->SetVerticalMode(m_nAxis);
-        return true;
-    }
-    bool Swap() override {
-        std::swap(m_nAxis, m_nFormer);
-        return true;
-    }
-    void Capture() override {}
+/// What a view keeps of a coordinate system that was like that.
+LitRef<CLitPropVertical> MakeOwn(const CLitFrame& system) {
+    const auto own = LitMake<CLitPropVertical>(u"Navigator.Camera.Vertical");
+    own->SetValue(std::uint32_t(LitFindNearestAxis(system.GetZAxis())));
+    own->SetAxes(system);
+    return own;
+}
 
-private:
-    const LitRef<CLitNavigator> m_navigator;
-    std::int32_t m_nAxis;
-    std::int32_t m_nFormer = OF_SYSTEM;
-};
+bool IsOfSystem(const CLitProperty* vertical) {
+    const auto* const choice = dynamic_cast<const CLitPropEnum*>(vertical);
+    return choice && std::int32_t(choice->GetValue()) == CLitPropVertical::OF_SYSTEM;
+}
+
+/// The picture has lost the system that gave its vertical axis, or has got it back in an undo.
+void FollowSystem(CLitViewport& viewport, const std::optional<CLitFrame>& former,
+                  const std::optional<CLitFrame>& system) {
+    static const std::int32_t s_nVertical =
+        CLitPropIDServer::Instance().GetID(u"Navigator.Camera.Vertical");
+    CLitNavigator& navigator = *viewport.GetNavigator();
+    const std::optional<CLitFrame>& own = navigator.GetOwnAxes();
+    const bool isView = IsOfView(viewport);
+    if (former && isView) {
+        const LitRef<CLitPropVertical> kept = MakeOwn(*former);
+        navigator.SetVerticalMode(std::int32_t(kept->GetValue()), kept->GetAxes());
+    } else if (former && !system) {
+        navigator.SetVerticalMode(navigator.GetWorldVerticalMode());
+    } else if (system && (isView ? own && own->IsNear(*system)
+                                 : IsOfSystem(viewport.GetNeutralProperty(s_nVertical)))) {
+        navigator.SetVerticalMode(CLitPropVertical::OF_SYSTEM);
+    }
+}
+
+/// In views and in the document, for whatever had its vertical axis from the coordinate system.
+void KeepAxes(CLitViewport& viewport, const CLitFrame& system) {
+    const CLitVornic& core = *viewport.GetVornic();
+    if (!IsEdited(&core)) return;
+    const LitRef<CLitPropVertical> ofView = MakeOwn(system);
+    const std::int32_t id = ofView->GetID();
+    const auto values = LitMake<CLitCmdKeepValues>(core.GetPropertyManager());
+    // The document has its own again, unless there is another system.
+    const auto ofDocument = LitMake<CLitPropVertical>(id);
+    ofDocument->SetValue(std::uint32_t(core.GetSceneManager()->GetActiveCS()
+                                           ? CLitPropVertical::OF_SYSTEM
+                                           : viewport.GetNavigator()->GetWorldVerticalMode()));
+    if (IsOfSystem(viewport.GetNeutralProperty(id))) values->SetAtRest(viewport, ofDocument);
+    for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
+        const bool isOfDocument = view == core.GetCurrentView() && LitIsInStartView(core);
+        if (IsOfSystem(view->GetRecord(viewport, id).get()))
+            values->SetInView(*view, viewport, isOfDocument ? ofDocument : ofView);
+    }
+    if (!values->IsEmpty()) core.GetCommandManager()->PushCommand(values);
+}
 
 } // namespace
 
-void LitKeepCameraUpright(CLitViewport& viewport, const CLitFrame& former) {
-    // A shown view has an axis of its own.
-    if (viewport.GetVornic() && !IsOfView(viewport))
-        TurnWhatOpens(viewport, former, GetVerticalFrame(*viewport.GetNavigator()));
-}
-
-void LitKeepCameraUprightAtRest(CLitViewport& viewport, const CLitFrame& former) {
+void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change) {
+    const CLitVornic* const core = viewport.GetVornic();
+    const CLitNavigator* const navigator = viewport.GetNavigator();
+    if (!core || !core->GetSceneManager() || !navigator) return change();
+    const CLitFrame former = GetVerticalFrameAtRest(viewport);
+    const std::optional<CLitFrame> formerSystem = GetSystemAxes(*core);
+    const bool isOfSystem = navigator->GetVerticalMode() == CLitPropVertical::OF_SYSTEM;
+    change();
+    const std::optional<CLitFrame> system = GetSystemAxes(*core);
+    const bool isSame = system && formerSystem ? system->IsNear(*formerSystem)
+                                               : system.has_value() == formerSystem.has_value();
+    if (!isSame && !core->IsChangingView())
+        FollowSystem(viewport, isOfSystem ? formerSystem : std::nullopt, system);
+    if (!isSame && formerSystem) KeepAxes(viewport, *formerSystem);
     const CLitFrame present = GetVerticalFrameAtRest(viewport);
     TurnWhatOpens(viewport, former, present);
     TurnPicture(viewport, former, present);
-}
-
-void LitKeepAxisOf(const CLitFrame& system, CLitViewport& viewport) {
-    static const std::int32_t s_nVertical =
-        CLitPropIDServer::Instance().GetID(u"Navigator.Camera.Vertical");
-    const CLitVornic* const core = viewport.GetVornic();
-    CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
-    if (!history || !history->IsExecuting() || core->IsChangingView()) return;
-    CLitNavigator& navigator = *viewport.GetNavigator();
-    const std::int32_t nearest = LitFindNearestAxis(system.GetZAxis());
-    // Redone, too: a value that is restored later would turn the camera.
-    if (navigator.IsVerticalOfSystem() && IsOfView(viewport))
-        history->PushCommand(LitMake<ChangeAxis>(navigator, nearest));
-    if (!LitIsEditing(*core)) return;
-    const auto values = LitMake<CLitCmdKeepValues>(core->GetPropertyManager());
-    const auto replace = [&](const CLitProperty* axis, std::int32_t other, const auto& set) {
-        const auto* const choice = dynamic_cast<const CLitPropEnum*>(axis);
-        if (!choice || choice->GetValue() != OF_SYSTEM) return;
-        const auto lasting = LitClone(*choice);
-        lasting->SetValue(std::uint32_t(other));
-        set(lasting);
-    };
-    // The document has its own again, unless there is another system.
-    const std::int32_t own =
-        core->GetSceneManager()->GetActiveCS() ? OF_SYSTEM : navigator.GetWorldVerticalMode();
-    replace(viewport.GetNeutralProperty(s_nVertical), own,
-            [&](const auto& axis) { values->SetAtRest(viewport, axis); });
-    for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews()) {
-        const bool isOfDocument = view == core->GetCurrentView() && LitIsInStartView(*core);
-        replace(view->GetRecord(viewport, s_nVertical).get(), isOfDocument ? own : nearest,
-                [&](const auto& axis) { values->SetInView(*view, viewport, axis); });
-    }
-    if (!values->IsEmpty()) history->PushCommand(values);
 }

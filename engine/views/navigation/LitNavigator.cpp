@@ -121,6 +121,12 @@ Axes GetAxes(std::int32_t mode, const CLitViewport* viewport) {
     return {Z, X, Y};
 }
 
+Axes GetAxes(const CLitNavigator& navigator) {
+    if (const auto& own = navigator.GetOwnAxes())
+        return {own->GetZAxis(), own->GetXAxis(), own->GetYAxis()};
+    return GetAxes(navigator.GetVerticalMode(), navigator.GetViewport());
+}
+
 } // namespace
 
 std::int32_t CLitNavigator::GetVerticalMode() const {
@@ -130,9 +136,7 @@ std::int32_t CLitNavigator::GetVerticalMode() const {
                                                                             : m_nVerticalMode;
 }
 
-bool CLitNavigator::IsVerticalOfSystem() const { return m_nVerticalMode == SYSTEM_UP; }
-
-void CLitNavigator::SetVerticalMode(std::int32_t mode) {
+void CLitNavigator::SetVerticalMode(std::int32_t mode, const std::optional<CLitFrame>& ownAxes) {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     // A view may have another axis than the document.
     const bool isOfView =
@@ -142,6 +146,7 @@ void CLitNavigator::SetVerticalMode(std::int32_t mode) {
         for (const std::int32_t axis : {m_nVerticalMode, mode})
             if (axis != SYSTEM_UP) m_nWorldVerticalMode = axis;
     m_nVerticalMode = mode;
+    m_ownAxes = ownAxes;
 }
 
 CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport) {
@@ -166,18 +171,14 @@ std::int32_t LitFindNearestAxis(const sglVec3f& vertical) {
     return std::ranges::max({X_UP, Y_UP, Z_UP, X_DOWN, Y_DOWN, Z_DOWN}, {}, getNearness);
 }
 
-sglVec3f CLitNavigator::GetVerticalAxisVector() const {
-    return GetAxes(GetVerticalMode(), m_pViewport).m_vertical;
-}
+sglVec3f CLitNavigator::GetVerticalAxisVector() const { return GetAxes(*this).m_vertical; }
 
-sglVec3f CLitNavigator::GetUpAxis() const { return GetAxes(GetVerticalMode(), m_pViewport).m_up; }
+sglVec3f CLitNavigator::GetUpAxis() const { return GetAxes(*this).m_up; }
 
-sglVec3f CLitNavigator::GetFrontAxis() const {
-    return GetAxes(GetVerticalMode(), m_pViewport).m_front;
-}
+sglVec3f CLitNavigator::GetFrontAxis() const { return GetAxes(*this).m_front; }
 
 sglVec3f CLitNavigator::GetAxisDirection(int code) const {
-    const Axes axes = GetAxes(GetVerticalMode(), m_pViewport);
+    const Axes axes = GetAxes(*this);
     switch (code) {
     case 1:
         return -axes.m_vertical;

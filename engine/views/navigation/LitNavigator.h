@@ -208,10 +208,10 @@ public:
     /// @{
     /// Which axis points up: X, Y, Z, -X, -Y, -Z, or that of the active coordinate system.
     std::int32_t GetVerticalMode() const;
-    /// The coordinate system gives it, or would if one were active.
-    bool IsVerticalOfSystem() const;
+    /// A view that keeps the axes of a former coordinate system has them beside the nearest mode.
+    const std::optional<CLitFrame>& GetOwnAxes() const { return m_ownAxes; }
     /// Only stores it.
-    void SetVerticalMode(std::int32_t mode);
+    void SetVerticalMode(std::int32_t mode, const std::optional<CLitFrame>& ownAxes = {});
     /// The world's axis that counts when no coordinate system is active any more.
     std::int32_t GetWorldVerticalMode() const { return m_nWorldVerticalMode; }
     void SetWorldVerticalMode(std::int32_t mode) { m_nWorldVerticalMode = mode; }
@@ -390,6 +390,7 @@ private:
     std::int32_t m_nVerticalMode = 2;
     // What that of a coordinate system has replaced.
     std::int32_t m_nWorldVerticalMode = m_nVerticalMode;
+    std::optional<CLitFrame> m_ownAxes;
     float m_fFlySpeed = 0.005f;
     // What the other kind of projection had; -1 for nothing yet.
     float m_fFormerHeight = -1;

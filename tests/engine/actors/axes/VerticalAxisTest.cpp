@@ -20,6 +20,13 @@ protected:
         Choose(u"Navigator.Camera.Vertical", Y_UP);
     }
     void ChooseSystem(std::uint32_t number) { Choose(u"Quotation.Coordonnee.ListCS", number); }
+    void Turn(CLitCS& system) {
+        const auto angle = LitMake<Real>(u"CoordinateSystem.RotateMu");
+        angle->SetValue(0.5f);
+        const auto turn = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        turn->GetMap().SetProperty(&system, angle);
+        GetHistory().PushCommand(turn);
+    }
     void TurnAway() {
         const CLitNavigator::Move move(*m_viewport->GetNavigator());
         m_viewport->GetNavigator()->LookAlong({1, 0, 0}, 1);
@@ -165,6 +172,55 @@ TEST_F(VerticalAxisTest, StaysInViewsThatHadItFromASystemSinceGivenUp) {
             }
 }
 
+TEST_F(VerticalAxisTest, StaysInViewsWhateverBecomesOfTheTiltedSystemTheyHadItFrom) {
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    const CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const auto add = [this](const sglVec3f& x, const sglVec3f& y) {
+        const auto system = AddActor<CLitCS, CLitDrawCS>();
+        system->SetLocalFrame({{}, x, y});
+        system->CaptureNeutralSet();
+        GetScene().GetSceneRoot();
+        return system;
+    };
+    const auto system = add({0, 1, 0}, {0.5f, 0, 1}), other = add({1, 0, 0.3f}, {0, 1, 0.4f});
+    DoubleClick(*system);
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Leaning", false));
+    const auto isSeenFrom = [&](const CLitNavigator::View& view) {
+        return navigator.GetView().m_location.GetFrame().IsNearTol(view.m_location.GetFrame(),
+                                                                   1e-4);
+    };
+    const CLitNavigator::View view = navigator.GetView();
+    const sglVec3f vertical = navigator.GetVerticalAxisVector();
+    const std::function<void()> changes[] = {
+        [&] { DoubleClick(*other); }, [&] { ChooseSystem(2); }, [&] { ChooseSystem(0); },
+        [&] { commands.DeleteActors({system.get()}); }, [&] { Turn(*system); }};
+    for (const auto& change : changes)
+        for (const bool isShown : {false, true}) {
+            SCOPED_TRACE(std::to_string(&change - changes) + (isShown ? " shown" : ""));
+            if (isShown) commands.GoToView(0);
+            change();
+            const CLitNavigator::View changed = navigator.GetView();
+            const sglVec3f now = navigator.GetVerticalAxisVector();
+            // A double-click turns the shown view, too, as long as nobody updates it.
+            if (isShown && &change != changes) {
+                EXPECT_TRUE(isSeenFrom(view));
+                EXPECT_TRUE(IsNearPoint(vertical, now));
+            }
+            GetHistory().Undo();
+            EXPECT_TRUE(isSeenFrom(view));
+            EXPECT_TRUE(IsNearPoint(vertical, navigator.GetVerticalAxisVector()));
+            GetHistory().Redo();
+            EXPECT_TRUE(isSeenFrom(changed));
+            EXPECT_TRUE(IsNearPoint(now, navigator.GetVerticalAxisVector()));
+            commands.GoToView(0);
+            EXPECT_TRUE(isSeenFrom(view));
+            EXPECT_TRUE(IsNearPoint(vertical, navigator.GetVerticalAxisVector()));
+            for (int step = isShown ? 3 : 2; step > 0; --step)
+                GetHistory().Undo();
+        }
+}
+
 TEST_F(VerticalAxisTest, LeavesAPictureThatIsUprightOnceTheSystemIsGivenUp) {
     const auto system = AddSystem();
     CLitNavigator& navigator = *m_viewport->GetNavigator();
@@ -226,13 +282,7 @@ TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
         [&] { GetHistory().Undo(); },
         [&] { CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({system.get()}); },
         [&] { GetHistory().Undo(); },
-        [&] {
-            const auto angle = LitMake<Real>(u"CoordinateSystem.RotateMu");
-            angle->SetValue(0.5f);
-            const auto turn = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
-            turn->GetMap().SetProperty(system.get(), angle);
-            GetHistory().PushCommand(turn);
-        },
+        [&] { Turn(*system); },
         [&] { GetHistory().Undo(); },
         [&] {
             CLitUICommands commands(m_viewport.get(), m_core.get());

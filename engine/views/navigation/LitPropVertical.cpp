@@ -1,0 +1,37 @@
+#include "engine/views/navigation/LitPropVertical.h"
+
+#include "engine/geometry/math/LitFrameForm.h"
+#include "platform/Xml.h"
+
+static constexpr char AXES[] = "Axes";
+
+void CLitPropVertical::SetValue(const std::uint32_t& value) {
+    m_axes.reset();
+    CLitPropEnum::SetValue(value);
+}
+
+bool CLitPropVertical::IsEqual(const CLitProperty* other) const {
+    const auto* const vertical = dynamic_cast<const CLitPropVertical*>(other);
+    const std::optional<CLitFrame> axes = vertical ? vertical->m_axes : std::nullopt;
+    return CLitPropEnum::IsEqual(other) && m_axes.has_value() == axes.has_value() &&
+           (!axes || m_axes->IsNear(*axes));
+}
+
+void CLitPropVertical::WriteXml(const platform::XmlElement& parent) const {
+    CLitPropEnum::WriteXml(parent);
+    if (m_axes && ShouldSave()) WriteXmlFrame(parent.child(GetXmlName()), *m_axes, AXES);
+}
+
+bool CLitPropVertical::ReadXml(const platform::XmlElement& parent,
+                               const CLitPropertyContext& context) {
+    if (!CLitPropEnum::ReadXml(parent, context)) return false;
+    m_axes.reset();
+    if (const platform::XmlElement element = parent.child(GetXmlName()).child(AXES)) {
+        CLitFrame read;
+        ReadXmlFrame(element, read);
+        const CLitFrame axes({}, read.GetXAxis(), read.GetYAxis());
+        // Those of a damaged file may lie on each other.
+        if (axes.GetZAxis().length() > 0.5f) m_axes = axes;
+    }
+    return true;
+}
