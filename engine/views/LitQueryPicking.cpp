@@ -24,13 +24,17 @@
 
 namespace {
 
+/// Redlines have no length: they only mark what lies behind them.
+bool IsMark(const CLitActor& actor) {
+    return actor.IsPolylineKind() && actor.GetCurveLength() <= 0;
+}
+
 /// Tools can work on these, but the depth of the picture doesn't tell where they are.
 bool IsThinActor(const CLitActor* actor) {
-    // Redlines have no length: they only mark what lies behind them.
-    if (actor->IsPolylineKind()) return actor->GetCurveLength() > 0;
-    return actor->HasKind(LIT_KIND_PATH | LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_GRID |
-                          LIT_KIND_AXIS | LIT_KIND_POINT | LIT_KIND_LIGHT | LIT_KIND_PANEL |
-                          LIT_KIND_2D_OVERLAY);
+    return !IsMark(*actor) &&
+           actor->HasKind(LIT_KIND_POLYLINE | LIT_KIND_PATH | LIT_KIND_COORDINATE_SYSTEM |
+                          LIT_KIND_GRID | LIT_KIND_AXIS | LIT_KIND_POINT | LIT_KIND_LIGHT |
+                          LIT_KIND_PANEL | LIT_KIND_2D_OVERLAY);
 }
 
 /// Twice as wide as the area in which objects are picked.
@@ -227,8 +231,8 @@ CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area)
     });
     while (true) {
         auto* const actor = dynamic_cast<CLitActor*>(selections.PickAt(area));
-        const bool isLabel =
-            actor && (actor->IsTextActor() || actor->IsMeasurement() || actor->Is2dArea());
+        const bool isLabel = actor && (actor->IsTextActor() || actor->IsMeasurement() ||
+                                       actor->Is2dArea() || IsMark(*actor));
         if (!isLabel || !(actor->IsPickable() || actor->IsScreenPicked())) return actor;
         labels.push_back({actor, actor->IsPickable(), actor->IsScreenPicked()});
         actor->SetPickable(false);

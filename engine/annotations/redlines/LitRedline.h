@@ -104,6 +104,8 @@ protected:
     void PlaceAt(const CLitFrame& frame);
     /// Makes the present anchors the document's, outside of the history.
     void RecordAnchors();
+    /// What the anchor is attached to is being dragged, too.
+    bool IsCarried(std::int32_t anchor) const { return m_carriedAnchors.contains(anchor); }
     /// A value of the drawable that its extent depends on has changed.
     virtual void OnShapeChanged();
 

@@ -330,6 +330,7 @@ bool IsPastingRestricted() {
 
 bool IsPasteableClass(const QString& className) {
     constexpr QStringView CLASSES[] = {u"CLitRedline",
+                                       u"CLitRedline2d",
                                        u"CLitRLCircle",
                                        u"CLitTextMultiplePoints",
                                        u"CLitText2d",

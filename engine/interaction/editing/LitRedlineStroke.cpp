@@ -12,6 +12,8 @@
 #include "engine/geometry/outline/LitPolylines.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/LitPaperOutputManager.h"
+#include "engine/paper/redlines/LitRedline2d.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitAnchor.h"
@@ -34,7 +36,8 @@ constexpr float STROKE_PIXELS = 5;
 QString MakeRedlineName(CLitSceneManager& scene) {
     const QString prefix = platform::text(TEXT_REDLINING);
     LitActorList redlines;
-    scene.GetActorsByClassName(QStringLiteral("CLitRedline"), redlines);
+    for (const QString& name : {QStringLiteral("CLitRedline"), QStringLiteral("CLitRedline2d")})
+        scene.GetActorsByClassName(name, redlines);
     qint64 highest = 0;
     for (const CLitActor* const redline : redlines) {
         const QString& name = redline->GetDisplayName();
@@ -45,21 +48,19 @@ QString MakeRedlineName(CLitSceneManager& scene) {
     return prefix + u' ' + QString::number(highest + 1);
 }
 
-LitRef<CLitRedline> MakeFreehandRedline(CLitVornic& core, const std::vector<sglVec3f>& points,
-                                        CLitActor* part) {
+std::vector<sglVec3f> SimplifyStroke(const std::vector<sglVec3f>& points) {
     CLitBBox box;
     for (const sglVec3f& point : points)
         box.ExtendBy(point);
-    const auto line = sglMake<CLitDrawPolyline>();
-    line->SetPoints(SimplifyPolyline(box.GetDiagonal() / 1000, points));
-    auto& stroke = *line->m_pLineStyle->m_pLineStroke;
-    if (const CLitPaperOutputManager* const paper = core.GetPaperOutputManager())
-        stroke.m_fWidth = float(paper->GetLineWidth());
-    stroke.m_color.SetColorRef(GetDefaultRedlineColor().GetColorRef());
+    return SimplifyPolyline(box.GetDiagonal() / 1000, points);
+}
 
+LitRef<CLitRedline> MakeRedlineInSpace(CLitVornic& core, const std::vector<sglVec3f>& points,
+                                       CLitActor* part) {
+    const auto line = sglMake<CLitDrawPolyline>();
+    line->SetPoints(SimplifyStroke(points));
     const auto redline = LitMake<CLitRedline>(&core);
     redline->SetGeode(MakeAnnotationGeode(line.get()).get());
-    redline->SetDisplayName(MakeRedlineName(*core.GetSceneManager()));
     // The points stay in the world's coordinates; the anchor carries them along with the part.
     const auto anchor = LitMake<CLitAnchor3D>();
     anchor->m_nId = 0;
@@ -69,6 +70,33 @@ LitRef<CLitRedline> MakeFreehandRedline(CLitVornic& core, const std::vector<sglV
     if (part) redline->FollowAnchorOwner(*part);
     redline->UpdateFromAnchors();
     return redline;
+}
+
+void NameAndStyle(CLitRedline& redline, CLitVornic& core) {
+    auto& stroke = *GetPolylineDrawable(redline)->m_pLineStyle->m_pLineStroke;
+    if (const CLitPaperOutputManager* const paper = core.GetPaperOutputManager())
+        stroke.m_fWidth = float(paper->GetLineWidth());
+    stroke.m_color.SetColorRef(GetDefaultRedlineColor().GetColorRef());
+    redline.SetDisplayName(MakeRedlineName(*core.GetSceneManager()));
+    core.GetPropertyManager()->ApplyCurrentStyle(&redline, 0);
+}
+
+/// The topmost panel before the scene that shows something at the pixel. Where it is blank, the
+/// part that is seen through it comes first, and a frozen panel, such as the sheet's frame, isn't
+/// meant.
+CLit2dWidgetPanel* FindPanelAt(const CLitViewport& viewport, const QPoint& pixel) {
+    CLit2dWidgetPanel *shown = nullptr, *blank = nullptr;
+    for (CLitActor* const actor : viewport.GetVornic()->GetSceneManager()->Get2dWidgets()) {
+        auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(actor);
+        if (!panel || !panel->IsSeen() || panel->IsBackground() || panel->Is2dArea() ||
+            !panel->GetScreenRect().contains(pixel))
+            continue;
+        CLit2dWidgetPanel*& best = panel->IsSeenAt(pixel) ? shown : blank;
+        if (!best || panel->GetDepth() >= best->GetDepth()) best = panel;
+    }
+    if (shown || !blank || blank->IsFrozen()) return shown;
+    return viewport.GetSelectionManager()->PickAt({pixel, QSize(1, 1)}, false, true) ? nullptr
+                                                                                     : blank;
 }
 
 std::optional<sglVec3f> SnapStrokePoint(CLitViewport& viewport, const QPoint& pixel,
@@ -90,6 +118,11 @@ LitRedlineStroke::~LitRedlineStroke() = default;
 void LitRedlineStroke::TrackRedlineStroke(CLitViewport& viewport, const LitMouse& mouse) {
     CLitKSelectionManager& selections = *viewport.GetSelectionManager();
     const QPoint& pixel = mouse.m_point;
+    if (m_pixels.empty()) m_panel = FindPanelAt(viewport, pixel);
+    if (m_panel) {
+        m_pixels.emplace_back(float(pixel.x()), float(pixel.y()));
+        return viewport.Redraw(LIT_REDRAW_REPAINT);
+    }
     const bool isFree = !(mouse.m_keys & (Qt::ControlModifier | Qt::ShiftModifier));
     LitRef<CLitActor> part = m_part;
     if (!isFree || m_points.empty())
@@ -124,14 +157,22 @@ void LitRedlineStroke::TrackRedlineStroke(CLitViewport& viewport, const LitMouse
 }
 
 void LitRedlineStroke::FinishRedlineStroke(CLitViewport& viewport) {
-    const std::vector<sglVec3f> points = std::exchange(m_points, {});
-    m_pixels.clear();
+    std::vector<sglVec3f> points = std::exchange(m_points, {});
+    const std::vector<sglVec2f> pixels = std::exchange(m_pixels, {});
     const LitRef<CLitActor> part = std::exchange(m_part, nullptr);
+    const LitRef<CLit2dWidgetPanel> panel = std::exchange(m_panel, nullptr);
     viewport.Redraw(LIT_REDRAW_REPAINT);
-    if (points.size() < 2) return;
+    if (pixels.size() < 2) return;
     CLitVornic& core = *viewport.GetVornic();
-    const LitRef<CLitRedline> redline = MakeFreehandRedline(core, points, part.get());
-    core.GetPropertyManager()->ApplyCurrentStyle(redline.get(), 0);
+    LitRef<CLitRedline> redline;
+    if (panel) {
+        for (const sglVec2f& pixel : pixels)
+            points.emplace_back(pixel.x, pixel.y, 0);
+        redline = CLitRedline2d::Create(*panel, SimplifyStroke(points));
+    } else {
+        redline = MakeRedlineInSpace(core, points, part.get());
+    }
+    NameAndStyle(*redline, core);
     AddAnnotationWithFade(*redline);
 }
 

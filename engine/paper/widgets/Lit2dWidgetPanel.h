@@ -110,6 +110,8 @@ public:
 
     /// Mouse
     /// @{
+    /// It shows something at the pixel of the current viewport.
+    bool IsSeenAt(const QPointF& pixel) const;
     double GetScreenPickDepth(int x, int y) override;
     void AppendDragModifiers(CLitModifierList& list) override;
     bool OnMouseDown(CLitViewport* viewport, const QPoint& point) override;

@@ -71,6 +71,13 @@ void PlacePanelHandle(const CLitSensor& panel, std::int32_t id, const QPointF& p
 
 // The panel as a whole
 
+bool CLit2dWidgetPanel::IsSeenAt(const QPointF& pixel) const {
+    const QRectF rect = GetScreenRect();
+    if (!IsSeen() || rect.isEmpty() || !rect.contains(pixel)) return false;
+    const QPointF way = pixel - rect.topLeft();
+    return GetDrawable2d()->IsOpaqueAt({way.x() / rect.width(), way.y() / rect.height()});
+}
+
 double CLit2dWidgetPanel::GetScreenPickDepth(int x, int y) {
     constexpr double DRAG_MARGIN = 5;
     m_bLinkArea = false;
@@ -87,10 +94,7 @@ double CLit2dWidgetPanel::GetScreenPickDepth(int x, int y) {
     const CLitKSelectionManager* const selections =
         m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
     const bool isOnFrame = !isInside && selections && selections->GetSelection()->Contains(this);
-    if (!isOnFrame &&
-        (!IsSeen() || !GetDrawable2d()->IsOpaqueAt(
-                          {(x - rect.left()) / rect.width(), (y - rect.top()) / rect.height()})))
-        return 0;
+    if (!isOnFrame && !IsSeenAt(point)) return 0;
     m_bLinkArea = isInside;
     return GetPickValue();
 }
