@@ -102,7 +102,7 @@ void FollowNumbers(const CLitVornic& core, const XmlElement& root, CLitLoadConte
     if (!group || group->GetInstanceOfPath().isEmpty() || group->IsInstanceLoaded()) return;
     const double document = core.GetUnitManager()->GetLengthUnit().GetFactorToSI();
     LitFollowNumbers(*group, document * context.m_quantities.GetLengthFactor(), FindLargest(root));
-    context.m_quantities.SetNumberScale(LitGetNumberScale(*group));
+    context.m_quantities.SetProduct(*group);
     context.m_place = LitGetContentPlace(*group);
 }
 
@@ -149,9 +149,12 @@ public:
         group->SetName(XmlGetAttribute(element, "Ident"));
         group->StoreNodeType(XmlGetIntAttribute(element, "NodeType"));
         group->SetUpdateEnabled(context.m_bModifiable);
-        LoadObject(element, *group, created, attach, context);
         QString reference = XmlGetAttribute(element, "IsInstanceOf");
+        // Its place is read as that of another product.
+        if (!reference.isEmpty()) group->SetInstance(reference, {}, false, false);
+        LoadObject(element, *group, created, attach, context);
         if (reference.isEmpty()) return true;
+        LitKeepOwnNumbers(*group, context.m_quantities.GetNumberScale());
         if (const CLitIOManager* const io = m_pVornic->GetIOManager())
             reference = LitFindMovedProduct(context.m_path, reference,
                                             XmlGetAttribute(element, "Way"), *io);

@@ -18,3 +18,12 @@ bool CLitPropLocation::ReadXml(const platform::XmlElement& parent,
     m_bOnWay = parent.child(GetXmlName()).attribute(ON_WAY) == u"1";
     return true;
 }
+
+void CLitPropLocation::ChangeFrames(const std::function<void(CLitFrame&)>& change) {
+    CLitLocation location = GetValue();
+    CLitFrame frame = location.GetFrame();
+    change(frame);
+    location.SetFrame(frame, false);
+    if (location.FindAttachedFrame()) change(location.GetAttachedFrame());
+    SetValue(location);
+}

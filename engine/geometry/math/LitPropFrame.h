@@ -4,6 +4,8 @@
 #include "Fennix/property/LitInterpolators.h"
 #include "Fennix/property/LitProp.h"
 
+#include <functional>
+
 extern template class CLitProp<CLitFrame>;
 extern template class CLitProp<CLitLocation>;
 
@@ -32,6 +34,9 @@ public:
     void WriteXml(const platform::XmlElement& parent) const override;
     bool ReadXml(const platform::XmlElement& parent,
                  const CLitPropertyContext& context = {}) override;
+
+    /// The placement and the pivot, if there is one, each for itself.
+    void ChangeFrames(const std::function<void(CLitFrame&)>& change);
 
     /// Of a key that nobody has set for its own sake: it only leads to the next one by more than
     /// half a circle.

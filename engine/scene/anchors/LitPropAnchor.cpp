@@ -38,9 +38,10 @@ CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
 
 /// The anchor is in the coordinates of a part whose product has other numbers here than in its
 /// file.
-void FollowPart(CLitAnchor3D& anchor, double scale) {
+void FollowPart(CLitAnchor3D& anchor, const LitQuantityConversion& units) {
     const auto* const part = dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
-    if (scale == 1 || !part || part->IsSpecialActor()) return;
+    const double scale = part && !part->IsSpecialActor() ? units.GetNumberScale(part) : 1;
+    if (scale == 1) return;
     sglMatrixf matrix;
     matrix[0] = matrix[5] = matrix[10] = float(scale);
     // Its axes tell how large is what hangs on it.
@@ -147,7 +148,7 @@ bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,
     if (!frame) return false;
     ReadXmlFrame(frame, m_value);
     if (!ReadOwner(element, context)) return false;
-    if (context.m_pLoad) FollowPart(m_value, context.m_pLoad->m_quantities.GetNumberScale());
+    if (context.m_pLoad) FollowPart(m_value, context.m_pLoad->m_quantities);
     // A view may have on the screen what is in space at rest, or the other way round.
     const QString onScreen = XmlGetAttribute(element, "OnScreen");
     const auto* const sensor = dynamic_cast<const CLitSensor*>(context.m_pOwner);
@@ -197,12 +198,7 @@ bool MovePlace(CLitProperty& value, const sglMatrixf& matrix, bool keepsScale) {
         frame.SetFromYAndXAxes(frame.GetOrigin(), frame.GetYAxis(), frame.GetXAxis() * side);
     };
     if (auto* const location = dynamic_cast<CLitPropLocation*>(&value)) {
-        CLitLocation moved = location->GetValue();
-        CLitFrame frame = moved.GetFrame();
-        move(frame);
-        moved.SetFrame(frame, false);
-        if (moved.FindAttachedFrame()) move(moved.GetAttachedFrame());
-        location->SetValue(moved);
+        location->ChangeFrames(move);
     } else if (auto* const anchor = dynamic_cast<CLitPropAnchor*>(&value);
                anchor && !anchor->IsOnScreen().value_or(false) && IsFree(anchor->GetValue())) {
         CLitAnchor3D moved = anchor->GetValue();

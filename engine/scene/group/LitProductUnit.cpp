@@ -22,6 +22,11 @@ static std::int32_t GetLengthUnitId() {
     return s_nId;
 }
 
+static std::int32_t GetLocationId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    return s_nId;
+}
+
 /// Documents used to store them with few digits.
 static bool IsSameUnit(double a, double b) { return std::abs(a / b - 1) < 0.05; }
 
@@ -55,23 +60,31 @@ double LitGetUnitScale(const CLitAssyNode& parent) {
     return document > 0 ? unit->GetValue() / document : 1;
 }
 
-void LitSetLengthUnit(CLitKAssyGroup& group, double metres) {
-    const double scale =
-        metres / (group.GetParent() ? LitGetLengthUnit(*group.GetParent()) : metres);
-    if (!std::isfinite(scale) || std::abs(scale - 1) < SAME) return;
+static void KeepLengthUnit(CLitKAssyGroup& group, double metres) {
+    const auto unit = LitMake<CLitPropNumerical<double>>(GetLengthUnitId());
+    unit->SetValue(metres);
+    group.SetNeutralValue(unit.get());
+}
+
+static void SetScale(CLitKAssyGroup& group, double scale) {
     sglMatrixf matrix;
     matrix[0] = matrix[5] = matrix[10] = float(scale);
     CLitFrame frame;
     frame.SetMatrix(matrix);
     CLitLocation location;
     location.SetFrame(frame, false);
-    const auto place = LitMake<CLitPropLocation>(u"Actor.Location");
+    const auto place = LitMake<CLitPropLocation>(GetLocationId());
     place->SetValue(location);
     group.SetNeutralValue(place.get());
     group.ResetToNeutral(place->GetID());
-    const auto unit = LitMake<CLitPropNumerical<double>>(GetLengthUnitId());
-    unit->SetValue(metres);
-    group.SetNeutralValue(unit.get());
+}
+
+void LitSetLengthUnit(CLitKAssyGroup& group, double metres) {
+    const double scale =
+        metres / (group.GetParent() ? LitGetLengthUnit(*group.GetParent()) : metres);
+    if (!std::isfinite(scale) || std::abs(scale - 1) < SAME) return;
+    SetScale(group, scale);
+    KeepLengthUnit(group, metres);
 }
 
 /// What the document knows of a linked product, as a value at rest of its group.
@@ -139,13 +152,26 @@ void LitFollowNumbers(CLitKAssyGroup& group, double metres, double largest) {
         SetNumbers(group, present);
 }
 
+/// The innermost linked product around the node, which may stand for it itself.
+static const CLitAssyNode* FindProduct(const CLitAssyNode* node) {
+    const auto isProduct = [](const CLitAssyNode& above) {
+        const auto* const group = dynamic_cast<const CLitAssyGroup*>(&above);
+        return group && !group->GetInstanceOfPath().isEmpty();
+    };
+    while (node && !isProduct(*node))
+        node = node->GetParent();
+    return node;
+}
+
+void LitKeepOwnNumbers(CLitKAssyGroup& group, double scale) {
+    if (scale == 1 || !group.GetParent() || group.HasNeutralProperty(GetLengthUnitId())) return;
+    KeepLengthUnit(group, LitGetLengthUnit(*group.GetParent()) * scale);
+    if (!group.HasNeutralProperty(GetLocationId())) SetScale(group, scale);
+}
+
 double LitGetNumberScale(const CLitAssyNode& node) {
-    double scale = 1;
-    for (const CLitAssyNode* above = &node; above; above = above->GetParent())
-        if (const auto* const group = dynamic_cast<const CLitAssyGroup*>(above);
-            group && !group->GetInstanceOfPath().isEmpty())
-            scale *= GetNumbers(*group).m_dScale;
-    return scale;
+    const CLitAssyNode* const product = FindProduct(&node);
+    return product ? GetNumbers(*product).m_dScale : 1;
 }
 
 sglMatrixf LitGetContentPlace(const CLitKAssyGroup& group) {
@@ -199,6 +225,24 @@ LitQuantityConversion::LitQuantityConversion(const CLitUnitManagerPropSet& from,
     : m_dLength(from.GetLengthUnit().GetFactorToSI() / to.GetLengthUnit().GetFactorToSI()),
       m_dArea(from.GetAreaUnit().GetFactorToSI() / to.GetAreaUnit().GetFactorToSI()),
       m_dVolume(from.GetVolumeUnit().GetFactorToSI() / to.GetVolumeUnit().GetFactorToSI()) {}
+
+static int CountProducts(const CLitAssyNode* node) {
+    int count = 0;
+    while ((node = FindProduct(node))) {
+        ++count;
+        node = node->GetParent();
+    }
+    return count;
+}
+
+double LitQuantityConversion::GetNumberScale(const CLitAssyNode* group) const {
+    return m_dNumber != 1 && CountProducts(group) > m_nDepth ? 1 : m_dNumber;
+}
+
+void LitQuantityConversion::SetProduct(const CLitAssyGroup& group) {
+    m_dNumber = LitGetNumberScale(group);
+    m_nDepth = CountProducts(&group);
+}
 
 void LitQuantityConversion::Convert(CLitProperty& value, double scale) const {
     if (m_dLength == 1 && m_dArea == 1 && m_dVolume == 1 && scale == 1) return;

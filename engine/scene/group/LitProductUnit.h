@@ -30,8 +30,12 @@ void LitSetLengthUnit(CLitKAssyGroup& group, double metres);
 /// that diagonal, 0 when nobody knows: if its number is still the same, only the name of the unit
 /// was corrected.
 void LitFollowNumbers(CLitKAssyGroup& group, double metres, double largest);
-/// By which lengths in the file of the product around the node are multiplied.
+/// By which lengths in the file of the product around the node are multiplied. Those that this
+/// product links keep their own numbers: they are placed by a group that is scaled instead.
 double LitGetNumberScale(const CLitAssyNode& node);
+/// For a group that such a file has for another product. Where it says neither a place nor a unit,
+/// they were those of the file.
+void LitKeepOwnNumbers(CLitKAssyGroup& group, double scale);
 /// Where at rest the coordinates of that file are.
 sglMatrixf LitGetContentPlace(const CLitKAssyGroup& group);
 
@@ -58,11 +62,11 @@ public:
     double GetFrameScale() const { return m_dFrame; }
     void SetFrameScale(double scale) { m_dFrame = scale; }
     /// @}
-    /// Of LitGetNumberScale.
-    /// @{
-    double GetNumberScale() const { return m_dNumber; }
-    void SetNumberScale(double scale) { m_dNumber = scale; }
-    /// @}
+    /// Of LitGetNumberScale, for what the document has in the coordinates of that group; null for
+    /// its top.
+    double GetNumberScale(const CLitAssyNode* group = nullptr) const;
+    /// The document is the product that the group stands for.
+    void SetProduct(const CLitAssyGroup& group);
     /// One that says how large something is in the end, such as a measurement's.
     void ConvertSeen(CLitProperty& value) const { Convert(value, 1); }
     /// One in the coordinates of a part, whose shape was scaled by that factor. The place of the
@@ -75,6 +79,8 @@ private:
     void Convert(CLitProperty& value, double scale) const;
 
     double m_dLength = 1, m_dArea = 1, m_dVolume = 1, m_dFrame = 1, m_dNumber = 1;
+    /// How many products lie in each other, down to this one.
+    int m_nDepth = 0;
 };
 
 /// What a document that joins another one means by its numbers, and by those names of user

@@ -107,24 +107,29 @@ bool IsPlainNumber(const CLitLoadContext& load, const QString& name) {
     return other != load.m_otherDefinitions.end() && other->second->GetUnit() == u"None";
 }
 
+sglMatrixf MakeScaling(double scale) {
+    sglMatrixf matrix;
+    matrix[0] = matrix[5] = matrix[10] = float(scale);
+    return matrix;
+}
+
 // Of a part. The next version of a linked product may have other numbers for the same lengths.
-void ScaleStored(CLitProperty& value, const LitQuantityConversion& units) {
-    const double scale = units.GetNumberScale();
+void ScaleStored(CLitProperty& value, const CLitAssyGroup& part, const LitQuantityConversion& units,
+                 double scale) {
     units.ConvertStored(value, scale);
     if (scale == 1) return;
-    const auto scaleOrigin = [scale](CLitFrame& frame) {
-        frame.SetOrigin(frame.GetOrigin() * float(scale));
+    const auto scaleFrame = [&](CLitFrame& frame) {
+        // Other products in it keep their own numbers.
+        if (part.GetInstanceOfPath().isEmpty())
+            frame.SetOrigin(frame.GetOrigin() * float(scale));
+        else
+            frame.ApplyMatrix(MakeScaling(scale));
     };
     if (auto* const place = dynamic_cast<CLitPropLocation*>(&value)) {
-        CLitLocation location = place->GetValue();
-        CLitFrame frame = location.GetFrame();
-        scaleOrigin(frame);
-        location.SetFrame(frame, false);
-        if (location.FindAttachedFrame()) scaleOrigin(location.GetAttachedFrame());
-        place->SetValue(location);
+        place->ChangeFrames(scaleFrame);
     } else if (auto* const axes = dynamic_cast<CLitProp<CLitFrame>*>(&value)) {
         CLitFrame frame = axes->GetValue();
-        scaleOrigin(frame);
+        scaleFrame(frame);
         axes->SetValue(frame);
     }
 }
@@ -135,10 +140,8 @@ void ScaleInGroup(CLitProperty& value, const CLitAssyGroup& drawn, double scale)
     const auto* const placed = place ? dynamic_cast<const CLitKAssyGroup*>(&drawn) : nullptr;
     const CLitKAssyGroup* const group = placed ? placed->GetFrameParent() : nullptr;
     if (!group || group->IsSpecialActor()) return;
-    sglMatrixf matrix;
-    matrix[0] = matrix[5] = matrix[10] = float(scale);
     CLitLocation location = place->GetValue();
-    location.ApplyMatrix(matrix);
+    location.ApplyMatrix(MakeScaling(scale));
     place->SetValue(location);
 }
 
@@ -148,6 +151,7 @@ void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
     if (!context.m_pLoad || context.m_pLoad->m_bAsDocument) return;
     const LitQuantityConversion& units = context.m_pLoad->m_quantities;
     const auto* const owner = dynamic_cast<const CLitAssyGroup*>(context.m_pOwner);
+    const double scale = units.GetNumberScale(owner ? owner->GetParent() : nullptr);
     const QString& name = value.GetName();
     const bool isUsers = CLitModifiable::IsMetaPropertyName(name);
     if (isUsers && IsPlainNumber(*context.m_pLoad, name)) return;
@@ -155,10 +159,10 @@ void TakeUnit(CLitProperty& value, const CLitPropertyContext& context) {
         (owner && owner->IsSpecialActor() && name.startsWith(u"Actor.Prop.")))
         units.ConvertSeen(value);
     else if (owner && !owner->IsSpecialActor())
-        ScaleStored(value, units);
+        ScaleStored(value, *owner, units, scale);
     else
         units.ConvertStored(value); // placed with the whole product
-    if (owner && owner->IsSpecialActor()) ScaleInGroup(value, *owner, units.GetNumberScale());
+    if (owner && owner->IsSpecialActor()) ScaleInGroup(value, *owner, scale);
 }
 
 // Gives the property the value that the parent's child of its name has, and returns it; null when

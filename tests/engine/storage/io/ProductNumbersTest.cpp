@@ -105,27 +105,40 @@ protected:
         Move(*core, *lid, 10, {0, 4 * scale, 0});
         ASSERT_TRUE(Save(*core, file));
     }
-    static CLitActor& GetShaft(const CLitVornic& core) {
-        return *core.GetSceneManager()
-                    ->FindNodeByPath(QStringLiteral("pump.drive.shaft"))
-                    ->AsActor();
+    /// That links the pump, points at its shaft and moves its lid.
+    void WritePlant(std::int32_t unit) const {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        SetUnit(*core, unit);
+        ASSERT_TRUE(
+            core->GetSceneManager()->InsertProduct(At("pump.vrkXml"), nullptr, "pump", true));
+        AddArrow(*core, GetShaft(*core), "mark", 1);
+        Move(*core, *core->GetSceneManager()->FindNodeByPath("pump.drive.lid")->AsActor(), 10,
+             {0, 8, 0});
+        ASSERT_TRUE(Save(*core, "plant.vrkXml"));
+    }
+    static CLitActor& GetShaft(const CLitVornic& core, const QString& plant = {}) {
+        return *core.GetSceneManager()->FindNodeByPath(plant + "pump.drive.shaft")->AsActor();
     }
     /// What is seen of the shaft, and of an arrow that points at its corner.
-    static std::string Describe(const CLitVornic& core) {
+    static std::string Describe(const CLitVornic& core, const QString& plant = {}) {
         core.GetSceneManager()->GetSceneRoot();
         QStringList places;
         const auto add = [&places](const sglVec3f& point) {
             for (const float value : {point.x, point.y, point.z})
                 places << QString::number(std::round(value * 100) / 100);
         };
-        const CLitBBox bound = GetShaft(core).GetWorldBound();
+        const CLitBBox bound = GetShaft(core, plant).GetWorldBound();
         add(bound.min);
         add(bound.max);
-        const auto find = [&core](const char* name) {
-            return core.GetSceneManager()->FindNodeByPath(QString::fromLatin1(name))->AsActor();
+        const auto find = [&](const char* name) {
+            return core.GetSceneManager()->FindNodeByPath(plant + name)->AsActor();
         };
-        for (const char* const arrow : {"arrow", "pump.own"})
-            add(find(arrow)->FindAnchor(1)->GetWorldFrame().GetOrigin());
+        std::vector<CLitActor*> arrows{core.GetSceneManager()->FindNodeByPath("arrow")->AsActor(),
+                                       find("pump.own")};
+        if (!plant.isEmpty()) arrows.push_back(find("mark"));
+        for (const CLitActor* const arrow : arrows)
+            add(arrow->FindAnchor(1)->GetWorldFrame().GetOrigin());
         for (const char* const part : {"pump.drive.lid", "pump.drive.axes"})
             add(find(part)->GetWorldFrame().GetOrigin());
         return places.join(u' ').toStdString();
@@ -190,6 +203,45 @@ TEST_F(ProductNumbersTest, a_next_version_in_another_unit_is_as_large_as_the_for
                 opened->GetKeyframer()->SetTimePos(0, nullptr, true);
                 ASSERT_TRUE(Save(*opened, "b.vrkXml"));
                 ASSERT_TRUE(Save(*opened, "c.vrk"));
+            }
+            CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+        }
+}
+
+TEST_F(ProductNumbersTest, what_a_product_links_stays_as_large_when_it_comes_in_another_unit) {
+    constexpr std::int32_t MM = CLitUnit::LIT_UNIT_MILLIMETER, INCH = CLitUnit::LIT_UNIT_INCH;
+    for (const std::int32_t pump : {MM, INCH})
+        for (const auto& [former, next] : {std::pair(INCH, MM), std::pair(MM, INCH)}) {
+            SCOPED_TRACE(testing::Message() << pump << ' ' << former << ' ' << next);
+            WritePump(pump, 1, "pump.vrkXml");
+            WritePlant(former);
+            const LitRef<CLitVornic> core = MakeDocument();
+            core->GetSceneManager()->CreateScene();
+            SetUnit(*core, MM);
+            ASSERT_TRUE(
+                core->GetSceneManager()->InsertProduct(At("plant.vrkXml"), nullptr, "plant", true));
+            CLitActor& shaft = GetShaft(*core, "plant.");
+            AddArrow(*core, shaft, "arrow", 1);
+            const std::string atRest = Describe(*core, "plant.");
+            Move(*core, shaft, 10, {3, 0, 0});
+            core->GetKeyframer()->SetTimePos(10, nullptr, true);
+            const std::string moved = Describe(*core, "plant.");
+            core->GetKeyframer()->SetTimePos(0, nullptr, true);
+            ASSERT_TRUE(Save(*core, "a.vrkXml"));
+
+            WritePlant(next);
+            for (const char* const name : {"a.vrkXml", "b.vrkXml", "b.vrkXml"}) {
+                SCOPED_TRACE(name);
+                const LitRef<CLitVornic> opened = OpenDocument(At(name));
+                opened->GetLoadOnDemandManager()->LoadGroups(
+                    {opened->GetSceneManager()->GetAssyRoot()});
+                EXPECT_EQ(Describe(*opened, "plant."), atRest);
+                opened->GetKeyframer()->SetTimePos(10, nullptr, true);
+                EXPECT_EQ(Describe(*opened, "plant."), moved);
+                opened->GetKeyframer()->SetTimePos(0, nullptr, true);
+                ASSERT_TRUE(Save(*opened, "b.vrkXml"));
+                // From now on they come when somebody asks for them.
+                CLitVornicPreferences::GetInstance().SetLoadProduct(false);
             }
             CLitVornicPreferences::GetInstance().SetLoadProduct(true);
         }
