@@ -16,6 +16,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <optional>
@@ -51,6 +52,11 @@ QString LitGetOrigin(const QString& path) {
 bool LitIsInFolder(const QString& file, const QString& folder) {
     const QString start = folder.endsWith(u'/') ? folder : folder + u'/';
     return !folder.isEmpty() && file.startsWith(start) && file.indexOf(u"/.", start.size() - 1) < 0;
+}
+
+bool LitIsPicture(const QString& path) {
+    const QString extension = CLitIO::GetExtension(path).toLower();
+    return CLitIO::IsImageFileExtension(path) || extension == u"svg" || extension == u"css";
 }
 
 bool LitIsPassingFile(const QString& path) {
@@ -146,6 +152,7 @@ bool LitFileOrigins::IsOwn(const QString& file, const QStringList& folders) cons
 bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) {
     if (!m_bHasRead) return true;
     constexpr int contentText = 71136;
+    QScopedValueRollback answers(m_answers);
     const QStringList folders = ListOwnFolders();
     std::set<QString> foreign;
     for (const QString& file : m_content)
@@ -154,12 +161,16 @@ bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) 
         AskAbout(foreign, contentText, PromptButtons::YesNo) != PromptAnswer::Yes)
         return false;
     m_answers.m_agreed.merge(foreign);
-    return ConfirmResources(resources);
+    if (!ConfirmResources(resources)) return false;
+    answers.commit();
+    return true;
 }
 
 bool LitFileOrigins::ConfirmResources(std::vector<LitPackageResource>& resources) {
     if (!m_bHasRead) return true;
-    constexpr int resourcesText = 71135, chaptersText = 70021;
+    constexpr int resourcesText = 71135;
+    // Who gives up has answered nothing.
+    QScopedValueRollback answers(m_answers);
     const QStringList folders = ListOwnFolders();
     // Pictures that the program makes for a document are there, or in the document's folder below.
     const QString work = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
@@ -167,31 +178,33 @@ bool LitFileOrigins::ConfirmResources(std::vector<LitPackageResource>& resources
         return CLitIO::GetFolder(file) == work || CLitIO::FindWorkFolder(file);
     };
     std::set<QString>& leftOut = m_answers.m_leftOut;
-    std::set<QString> foreign, chapters, others;
+    std::set<QString> foreign, shown, others;
     for (const LitPackageResource& resource : resources)
         if (const QString file = LitGetOrigin(resource.m_path);
             QFileInfo(resource.m_path).isFile() && !IsOwn(file, folders) && !isMade(file))
             foreign.insert(file);
-    if (foreign.empty()) return true;
     for (const QString& file : foreign)
         if (!leftOut.contains(file))
-            (CLitIO::GetExtension(file).toLower() == GetPackageExtension() ? chapters : others)
+            (LitIsPicture(file) || CLitIO::GetExtension(file).toLower() == GetPackageExtension()
+                 ? shown
+                 : others)
                 .insert(file);
-    const auto ask = [&](std::set<QString>& files, int text, PromptAnswer whenTaken,
-                         PromptAnswer onReturn) {
+    const auto ask = [&](std::set<QString>& files, PromptAnswer onReturn) {
         if (files.empty()) return true;
-        const PromptAnswer answer = AskAbout(files, text, PromptButtons::YesNoCancel, onReturn);
+        const PromptAnswer answer =
+            AskAbout(files, resourcesText, PromptButtons::YesNoCancel, onReturn);
         if (answer == PromptAnswer::Cancel) return false;
-        (answer == whenTaken ? m_answers.m_agreed : leftOut).merge(files);
+        (answer == PromptAnswer::Yes ? m_answers.m_agreed : leftOut).merge(files);
         return true;
     };
-    // A handbook is nothing without its chapters, so these stay unless the user says otherwise. A
+    // A document is nothing without its pictures and chapters, so these stay unless the user says
+    // otherwise. Anything else may be a private file that a stranger's document has named. A
     // script, which may be a stranger's, has nobody who reads the question.
     const bool isRead = !platform::Unattended::isScriptAtWork();
-    if (!ask(others, resourcesText, PromptAnswer::No, PromptAnswer::Yes) ||
-        !ask(chapters, chaptersText, PromptAnswer::Yes,
-             isRead ? PromptAnswer::Yes : PromptAnswer::No))
+    if (!ask(shown, isRead ? PromptAnswer::Yes : PromptAnswer::No) ||
+        !ask(others, PromptAnswer::No))
         return false;
+    answers.commit();
     std::erase_if(resources, [&](const LitPackageResource& resource) {
         const QString file = LitGetOrigin(resource.m_path);
         const bool isLeftOut = foreign.contains(file) && leftOut.contains(file);

@@ -15,6 +15,8 @@ QString LitGetOrigin(const QString& path);
 /// The file lies in the folder or below it, and nothing on the way there is hidden. Both paths are
 /// real ones.
 bool LitIsInFolder(const QString& file, const QString& folder);
+/// By its extension, which may be that of a drawing's style sheet, too.
+bool LitIsPicture(const QString& path);
 /// The file was downloaded or unpacked: it goes with the program, or with the next download.
 bool LitIsPassingFile(const QString& path);
 

@@ -349,11 +349,9 @@ void TellMissingFiles(CLitVornic& core, const QString& document, bool isCopy) {
             isPackage && LitIsLooseDocument(file) &&
             (leftOut.insert(LitGetOrigin(file)).second || isCopy))
             loose << reference;
-        const bool isPicture =
-            CLitIO::IsImageFileExtension(reference) || extension == u"png" || extension == u"svg";
         const CLitIOManager& io = *core.GetIOManager();
         const bool isNews = io.HasResource(reference) && !io.m_lostFiles.contains(reference);
-        if ((isNews || (isCopy && isPicture)) && !reference.contains(u"%QM%") &&
+        if ((isNews || (isCopy && LitIsPicture(reference))) && !reference.contains(u"%QM%") &&
             !isOnServer(reference) && !QFileInfo(io.FindResourceFile(reference)).isReadable())
             missing << CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
     }

@@ -983,7 +983,8 @@ TEST_F(LitDocumentTest, a_package_takes_along_only_what_is_the_documents_own) {
         Save(*stranger, "mail/a.vrkXml");
         Write("mail/a.vrkXml",
               Read("mail/a.vrkXml").replace("what the stranger wants", reference.toUtf8()));
-        ScriptedPrompts user; // leaves them out
+        ScriptedPrompts user;
+        user.answers = {PromptAnswer::No};
         Save(*OpenDocument(At("mail/a.vrkXml")), "b.vrk");
         EXPECT_EQ(ListResources("b.vrk"), packed);
         EXPECT_EQ(user.texts.size(), *packed ? 0 : 1);
@@ -998,7 +999,8 @@ TEST_F(LitDocumentTest, a_picture_that_the_user_leaves_out_stays_out_when_its_fi
     ASSERT_TRUE(QImage(2, 2, QImage::Format_RGB32).save(photo));
     Paint(*Part(*core, "rod"), photo);
     ASSERT_TRUE(core->GetTextureManager()->GetImage(photo));
-    ScriptedPrompts user; // leaves it out
+    ScriptedPrompts user;
+    user.answers = {PromptAnswer::No};
     for (const char* const name : {"b.vrk", "c.vrk"}) {
         Save(*core, name);
         EXPECT_FALSE(CLitVRKReader::ListContents(At(name)).contains("photo.png")) << name;
@@ -1932,23 +1934,47 @@ TEST_F(LitHandbookTest, a_copied_manual_goes_on_with_its_own_chapters) {
     }
 }
 
-TEST_F(LitHandbookTest, chapters_stay_unless_the_user_says_otherwise) {
+TEST_F(LitHandbookTest, return_keeps_chapters_and_pictures_alone) {
     QDir(m_folder.path()).mkdir("book");
     SaveChapter("a", {});
     Save(*OpenDocument(At("a.vrk")), "book/contents.vrkXml");
-    for (const bool isScript : {false, true}) {
-        SCOPED_TRACE(isScript);
-        const LitRef<CLitVornic> core = OpenDocument(At("book/contents.vrkXml"));
-        Link(*Part(*core, "a"), At("a.vrk"));
-        ScriptedPrompts user;
-        std::optional<platform::Unattended> script;
-        if (isScript) script.emplace([](const QString&) {});
-        Save(*core, "sent.vrk");
-        EXPECT_NE(CLitVRKReader::ListContents(At("sent.vrk")).contains("a.vrk"), isScript);
-        if (isScript) continue;
-        ASSERT_EQ(user.prompts.size(), 1u);
-        EXPECT_EQ(user.prompts[0].onReturn, PromptAnswer::Yes);
+    Write("sky.png", "picture");
+    Write("key.txt", "secret");
+    for (const auto& [name, onReturn] : {std::pair{"a.vrk", PromptAnswer::Yes},
+                                         {"sky.png", PromptAnswer::Yes},
+                                         {"key.txt", PromptAnswer::No}})
+        for (const bool isScript : {false, true}) {
+            SCOPED_TRACE(name + std::string(isScript ? " by script" : ""));
+            const LitRef<CLitVornic> core = OpenDocument(At("book/contents.vrkXml"));
+            Link(*Part(*core, "a"), At(name));
+            ScriptedPrompts user;
+            user.answers = {onReturn};
+            std::optional<platform::Unattended> script;
+            if (isScript) script.emplace([](const QString&) {});
+            Save(*core, "sent.vrk");
+            EXPECT_EQ(CLitVRKReader::ListContents(At("sent.vrk")).contains(name),
+                      !isScript && onReturn == PromptAnswer::Yes);
+            if (isScript) continue;
+            ASSERT_EQ(user.prompts.size(), 1u);
+            EXPECT_EQ(user.prompts[0].onReturn, onReturn);
+        }
+}
+
+TEST_F(LitDocumentTest, who_gives_up_a_save_has_answered_nothing) {
+    QDir(m_folder.path()).mkdir("book");
+    Save(*MakeParts(), "book/contents.vrkXml");
+    const LitRef<CLitVornic> core = OpenDocument(At("book/contents.vrkXml"));
+    for (const auto& [part, name] : {std::pair{"rod", "sky.svg"}, {"copy", "key.txt"}}) {
+        Write(name, "content");
+        Link(*Part(*core, part), At(name));
     }
+    ScriptedPrompts user;
+    user.answers = {PromptAnswer::No, PromptAnswer::Cancel};
+    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("b.vrk"), {}));
+    Save(*core, "b.vrk");
+    EXPECT_EQ(user.texts.size(), 4);
+    const auto packed = CLitVRKReader::ListContents(At("b.vrk"));
+    EXPECT_TRUE(packed.contains("sky.svg") && packed.contains("key.txt"));
 }
 
 TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
@@ -1958,8 +1984,9 @@ TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
     Link(*Part(*made, "plate"), At("brought.txt"));
     Save(*made, "a.vrk");
 
-    for (const auto& [answer, packed] : {std::pair{PromptAnswer::Yes, "brought.txt chosen.txt"},
-                                         {PromptAnswer::No, "beside.txt brought.txt chosen.txt"}}) {
+    for (const auto& [answer, packed] :
+         {std::pair{PromptAnswer::No, "brought.txt chosen.txt"},
+          {PromptAnswer::Yes, "beside.txt brought.txt chosen.txt"}}) {
         SCOPED_TRACE(packed);
         const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
         ScriptedPrompts user;
@@ -1997,7 +2024,6 @@ TEST_F(LitDocumentTest, files_of_a_document_that_is_only_named_go_into_packages_
     ScriptedPrompts user;
     Save(*core, "sent/a.vrkXml");
     EXPECT_EQ(user.texts, QStringList());
-    user.answers = {PromptAnswer::Yes, PromptAnswer::No};
     Save(*core, "a.vrk");
     EXPECT_EQ(user.texts.filter("manual.txt").size(), 1);
     EXPECT_EQ(ListResources("a.vrk"), "manual.txt");
@@ -2186,7 +2212,8 @@ TEST_F(LitDocumentTest, drawings_take_their_style_sheets_along) {
         const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
         Link(*Part(*core, "rod"), At("plan.svg"));
         core->GetIOManager()->GetFileOrigins().AddChosen(At("plan.svg"));
-        ScriptedPrompts user; // leaves the other file out
+        ScriptedPrompts user;
+        user.answers = {PromptAnswer::No};
         Save(*core, name);
         ASSERT_EQ(user.texts.size(), 1);
         EXPECT_TRUE(user.texts[0].contains("secret.txt") && !user.texts[0].contains("own.css"));
