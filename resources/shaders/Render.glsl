@@ -113,7 +113,7 @@ void main()
     vBackColor = diffuse;
 #endif
 #ifdef SHADOW
-    vShadow = gl_TextureMatrix[3] * gl_ModelViewMatrix * gl_Vertex;
+    vShadow = gl_TextureMatrix[2] * gl_ModelViewMatrix * gl_Vertex;
 #endif
 #ifdef TEXTURE0
     gl_TexCoord[0] = gl_TextureMatrix[0] *
@@ -135,6 +135,11 @@ uniform sampler2D sTexture0;
 #ifdef TEXTURE1
 uniform sampler2D sTexture1;
 #endif
+
+// Surfaces that one can see through are drawn in two passes: what lies behind the nearest of them,
+// and those.
+uniform sampler2DShadow sNearest;
+uniform vec3 toNearest; // size of a pixel, 0 outside of these passes; what to add to the depth
 
 vec4 textured(vec4 color, vec4 texel, int mode)
 {
@@ -170,6 +175,11 @@ float getBrightness()
 
 void main()
 {
+    if (toNearest.x > 0.0) {
+        vec3 place = vec3(gl_FragCoord.xy * toNearest.xy, gl_FragCoord.z + toNearest.z);
+        if (shadow2D(sNearest, place).a == 0.0) discard;
+    }
+
     vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
 #ifdef PER_PIXEL_LIGHTING
     vec4 color = litByAll(vDiffuse, normal, vPosition);

@@ -10,6 +10,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "sgl/draw/sglCapabilities.h"
+#include "sgl/draw/sglDepthSplit.h"
 #include "sgl/draw/sglEntryPoints.h"
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglStateCache.h"
@@ -122,7 +123,7 @@ void LitScreenEffects::UpdateShadowMap() {
 }
 
 void LitScreenEffects::ApplySurfaceProgram(const sglStateCache& state) {
-    constexpr int SHADOW_UNIT = 3;
+    constexpr int SHADOW_UNIT = 2;
     CLitGLFrameBuffer* const scene = GetEffectTarget();
     const auto& material = state.getApplied<sglMaterial>(sglStateletType::Material);
     const bool ofPart = material.litByProgram, opaque = material.getAlpha() == 1;
@@ -147,6 +148,10 @@ void LitScreenEffects::ApplySurfaceProgram(const sglStateCache& state) {
     program->Begin();
     program->SetUniform("sTexture0", 0);
     program->SetUniform("sTexture1", 1);
+    program->SetUniform("sNearest", sglDepthSplit::getUnit());
+    const bool splits = sglDepthSplit::isActive();
+    program->SetUniform("toNearest", splits ? 1.0f / float(scene->GetWidth()) : 0,
+                        splits ? 1.0f / float(scene->GetHeight()) : 0, -sglDepthSplit::TOLERANCE);
     if (!program->HasUniform("sShadow1")) return;
     program->SetUniform("sShadow1", SHADOW_UNIT);
     m_shadowMap.Bind(SHADOW_UNIT);

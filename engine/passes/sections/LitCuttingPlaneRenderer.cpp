@@ -25,6 +25,7 @@
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglBlending.h"
 #include "sgl/state/sglColorMask.h"
+#include "sgl/state/sglDepthMask.h"
 #include "sgl/state/sglStateCache.h"
 #include "sgl/state/sglTransparency.h"
 
@@ -203,7 +204,7 @@ public:
         m_nAlpha = alpha;
         if (alpha < 255)
             overrides = {
-                sglMake<sglTransparency>(false),
+                sglMake<sglTransparency>(false), sglMake<sglDepthMask>(false),
                 sglMake<sglDepthSort>(sglDepthSort::eBACK_TO_FRONT),
                 sglMake<sglBlending>(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, true)};
         const sglScene::Statelets usual = view.getOverrideStatelets();
@@ -242,7 +243,6 @@ private:
         CLitMaterial material;
         const int own = actor ? actor->GetMaterial(material).m_diffuse.m_nAlpha : 255;
         glBlendColor(0, 0, 0, float(own * m_nAlpha) / (255 * 255));
-        glDepthMask(GL_FALSE);
     }
 
     const CLitCuttingPlaneRenderer& m_owner;

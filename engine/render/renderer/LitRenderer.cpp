@@ -8,6 +8,7 @@
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitMatRender.h"
+#include "engine/render/renderer/LitSeeThroughDepth.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -263,6 +264,8 @@ void CLitRenderer::RenderFrame(sglView& view, Pass pass) {
     m_dc->m_nPass = 0;
     if (m_switches.m_bIdlePass || m_switches.m_bHighQualityPass) SetPictureUnfinished(false);
     if (CLitCamera* const camera = GetCamera(); camera && GetVornic()) {
+        std::optional<LitSeeThroughDepth> seeThrough;
+        if (!m_switches.m_bPickColors && !m_nPolygonStyle) seeThrough.emplace(GetRC());
         const bool depthOfField = IsDepthOfFieldActive() && camera->IsPerspective();
         const bool fine = depthOfField || (m_switches.m_bIdleAntiAliasing &&
                                            m_nAntiAliasingKind == LIT_ANTI_ALIASING_FRAMES);

@@ -1,6 +1,7 @@
 #include "sgl/draw/sglCullDrawablePool.h"
 
 #include "sgl/draw/sglCapabilities.h"
+#include "sgl/draw/sglDepthSplit.h"
 #include "sgl/draw/sglDrawTogether.h"
 #include "sgl/draw/sglEntryPoints.h"
 #include "sgl/draw/sglFrameStats.h"
@@ -30,6 +31,10 @@ std::uintptr_t groupOf(const sglStatelet& statelet) {
     return statelet.getIndex() == sglStatelet::UniqueIndex
                ? reinterpret_cast<std::uintptr_t>(&statelet)
                : std::uintptr_t(statelet.getIndex());
+}
+
+bool isSurface(const sglDrawItem& item) {
+    return item.drawable->getPrimitiveClass() == SGL_POLYGONS;
 }
 
 /// What is new among the next items gets its buffers together.
@@ -143,14 +148,49 @@ void sglCullDrawablePool::draw(sglStateCache& cache) {
             drawItem(item);
         }
     };
-    drawInTime(m_grouped, cache, drawItem);
-    if (sgl::s_after_unsorted_hook) {
+    const auto flush = [&cache] {
         sglDrawTogether::flush();
         cache.flush();
+    };
+    // Surfaces that one can see through lie around and in each other, so that no order of them is
+    // right everywhere. What is seen first covers the most: it comes last in each pixel.
+    const bool splits = sgl::s_depth_target && std::ranges::any_of(m_back, isSurface) &&
+                        sgl::s_depth_target->begin();
+    unsigned nearest = 0;
+    if (splits) {
+        cache.setDepthsOnly(true);
+        drawInTime(m_back, cache, [&](const sglDrawItem& item) {
+            if (isSurface(item)) drawItem(item);
+        });
+        flush();
+        nearest = sgl::s_depth_target->end();
+        cache.setDepthsOnly(false);
+    }
+
+    drawInTime(m_grouped, cache, drawItem);
+    if (sgl::s_after_unsorted_hook) {
+        flush();
         sgl::s_after_unsorted_hook(sgl::s_after_unsorted_hook_data);
     }
     drawInTime(m_front, cache, drawByDistance);
-    drawInTime(m_back, cache, drawByDistance);
+    if (!splits) return drawInTime(m_back, cache, drawByDistance);
+    flush();
+    sglDepthSplit split(nearest);
+    cache.announceSurface();
+    for (const bool behind : {true, false}) {
+        split.keepBehind(behind);
+        drawInTime(m_back, cache, [&](const sglDrawItem& item) {
+            // Texts and the like draw themselves in a way of their own.
+            const bool isWhole = item.drawable->getPrimitiveClass() == SGL_OTHER_PRIMITIVES;
+            if (isWhole && behind) return;
+            if (sglDepthSplit::isActive() == isWhole) {
+                flush();
+                split.setOn(!isWhole);
+            }
+            drawByDistance(item);
+        });
+        flush();
+    }
 }
 
 void sglCullDrawablePool::accumulateStatistics(sglFrameStats& stats) const {

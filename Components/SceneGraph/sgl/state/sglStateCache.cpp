@@ -101,6 +101,16 @@ void sglStateCache::flush() {
     stopGlowing();
 }
 
+void sglStateCache::setDepthsOnly(bool on) {
+    m_depthsOnly = on;
+    updateDepthMask();
+    if (on)
+        glDisable(GL_LIGHTING);
+    else
+        getApplied<sglLighting>(Lighting).apply(*this);
+    announceSurface();
+}
+
 void sglStateCache::finish() {
     flush();
     m_drawer.reset();
@@ -110,7 +120,7 @@ void sglStateCache::finish() {
 void sglStateCache::updateDepthMask() {
     const auto& transparency = getApplied<sglTransparency>(Transparency);
     const bool written = getApplied<sglDepthMask>(DepthMask).isOn() && !transparency.isOn();
-    glDepthMask(written || transparency.getMode() == sglTransparency::eMULTISAMPLE);
+    glDepthMask(written || m_depthsOnly || transparency.getMode() == sglTransparency::eMULTISAMPLE);
 }
 
 void sglStateCache::updateBlending() {

@@ -33,6 +33,10 @@ public:
     /// @}
     /// Draws what is still waiting. Call it before OpenGL is used for anything else.
     void flush();
+    /// For passes that want depths and no colours: everything writes them, and is mostly unlit.
+    void setDepthsOnly(bool on);
+    /// To whoever sets up programs for materials and textures.
+    void announceSurface() const;
     /// Ends a pass: everything is drawn, and no buffer stays bound.
     void finish();
 
@@ -59,7 +63,6 @@ public:
 private:
     /// False when it was in force already.
     bool applyStatelet(const sglStatelet* statelet, int type);
-    void announceSurface() const;
     void setSmoothing(bool& current, bool wanted, GLenum capability);
     void drawOutlines(const sglDrawItem& item);
     void drawCall(const sglDrawItem& item);
@@ -72,6 +75,7 @@ private:
     std::optional<sglGeoDrawer> m_drawer; ///< while a pass runs
     bool m_pointSmoothing = false;
     bool m_lineSmoothing = false;
+    bool m_depthsOnly = false;
     /// Whose colour unlit surfaces have by its emission at the moment, or null, and the lights that
     /// are off meanwhile.
     const sglMaterial* m_glowing = nullptr;

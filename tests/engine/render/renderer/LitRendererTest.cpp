@@ -183,6 +183,25 @@ TEST_F(LitRendererTest, BackCullingLeavesOutTheFarWallOfSeeThroughParts) {
     EXPECT_NEAR(Draw(0, 0).blue(), 127, 8);
 }
 
+TEST_F(LitRendererTest, ANearlySolidPartCoversWhatLiesInIt) {
+    const auto makeSeeThrough = [](const LitRef<CLitActorMesh>& part, const CLitColor& color) {
+        part->UpdateRenderStates(
+            CLitMaterial(CLitColor(color.m_nRed, color.m_nGreen, color.m_nBlue, 230)));
+    };
+    // Its middle is farther from the viewer.
+    makeSeeThrough(AddBox(-0.8f, -0.8f, 3.0f, 0.8f), {200, 0, 0});
+    makeSeeThrough(AddBox(-0.6f, -0.2f, 0.6f, 0.2f, CLitColor(0, 200, 0), -0.05f), {0, 200, 0});
+    for (const bool perPixel : {false, true}) {
+        GetRenderer().m_effects.m_bPerPixelLighting = perPixel;
+        for (const std::int32_t mode : {LIT_RENDER_SMOOTH, LIT_RENDER_TECHNICAL}) {
+            GetRenderer().ApplyRenderMode(mode);
+            const QColor seen = Draw(0.1f, 0.1f), beside = Read(0.1f, 0.5f);
+            EXPECT_TRUE(IsRed(seen)) << perPixel << ", " << mode;
+            EXPECT_GT(seen.green(), beside.green() + 5) << "the inner one shines through";
+        }
+    }
+}
+
 TEST_F(LitRendererTest, APartWithColouredVerticesFadesLikeOthers) {
     const auto faces = MakeLitTriangle();
     FindMaterial(*faces)->setColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
