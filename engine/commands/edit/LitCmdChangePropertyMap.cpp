@@ -9,6 +9,7 @@
 #include "engine/scene/group/LitRealLength.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropLogFont.h"
@@ -196,6 +197,7 @@ void CLitCmdChangePropertySet::SetFromPropertySet(const CLitPropertySet& values)
     LitTakeAlong(GetMap());
     LitHandDownLook(GetMap());
     LitNoteGiven(GetMap());
+    CLitCameraActor::LockPresentDistance(GetMap());
 }
 
 void CLitCmdChangePropertySet::SaveXml(const platform::XmlElement& parent) const {

@@ -100,6 +100,8 @@ public:
     /// @{
     void SetLockDistCOI(CLitProp<bool>* property);
     void SetDistCOI(CLitPropNumerical<float>* property);
+    /// Of the cameras that the map is about to lock: it is the one that they have. Adds that.
+    static void LockPresentDistance(CLitPropertyMap& map);
     /// @}
     LitRef<CLitIModifier> MakeLocationModifier() override;
     void GetModifiers(CLitModifierList& list, bool all) override;

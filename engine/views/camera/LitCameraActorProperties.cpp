@@ -76,6 +76,21 @@ void CLitCameraActor::SetDistCOI(CLitPropNumerical<float>* property) {
     UpdateLocation();
 }
 
+void CLitCameraActor::LockPresentDistance(CLitPropertyMap& map) {
+    std::vector<CLitModifiable*> objects;
+    map.CollectObjects(objects);
+    for (CLitModifiable* const object : objects) {
+        const auto* const camera = dynamic_cast<const CLitCameraActor*>(object);
+        const auto* const lock =
+            camera ? map.FindObjectSet(object)->Find<CLitProp<bool>>(u"Camera.LockDistCOI")
+                   : nullptr;
+        if (!lock || !lock->GetValue() || camera->m_bLockDistCOI) continue;
+        const auto distance = LitMake<CLitPropNumerical<float>>(u"Camera.DistCOI");
+        distance->SetValue(camera->GetAnchorDistance());
+        map.SetProperty(object, distance);
+    }
+}
+
 // Modifiers
 
 LitRef<CLitIModifier> CLitCameraActor::MakeLocationModifier() {

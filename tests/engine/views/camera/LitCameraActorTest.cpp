@@ -2,8 +2,12 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -116,6 +120,25 @@ TEST_F(LitCameraActorTest, KeepsToItsFreedoms) {
     Set<CLitProp<bool>>(u"Camera.LockDistCOI", true);
     Place({0, 0, 100}, {});
     ExpectEye({0, 0, 50});
+}
+
+TEST_F(LitCameraActorTest, LocksTheDistanceThatItHas) {
+    Set<CLitProp<bool>>(u"Navigator.Camera.Arcball", false);
+    Place({0, 0, 70}, {});
+    m_core->GetSelectionManager()->Select(&GetCamera());
+    m_core->GetPropertyManager()->RefreshSelection();
+    const auto lock = LitMake<CLitProp<bool>>(u"Camera.LockDistCOI");
+    lock->SetValue(true);
+    const auto values = LitMake<CLitPropertySet>();
+    values->SetProperty(lock);
+    const auto command = LitMake<CLitCmdChangePropertySet>(m_core->GetPropertyManager());
+    command->SetFromPropertySet(*values);
+    m_core->GetCommandManager()->PushCommand(command);
+    ExpectEye({0, 0, 70});
+    Place({0, 0, 90}, {});
+    ExpectEye({0, 0, 70});
+    m_core->GetCommandManager()->Undo();
+    ExpectEye({0, 0, 90});
 }
 
 TEST_F(LitCameraActorTest, LooksUprightAtATargetAboveOrBelowIt) {
