@@ -81,24 +81,6 @@ void NameAndStyle(CLitRedline& redline, CLitVornic& core) {
     core.GetPropertyManager()->ApplyCurrentStyle(&redline, 0);
 }
 
-/// The topmost panel before the scene that shows something at the pixel. Where it is blank, the
-/// part that is seen through it comes first, and a frozen panel, such as the sheet's frame, isn't
-/// meant.
-CLit2dWidgetPanel* FindPanelAt(const CLitViewport& viewport, const QPoint& pixel) {
-    CLit2dWidgetPanel *shown = nullptr, *blank = nullptr;
-    for (CLitActor* const actor : viewport.GetVornic()->GetSceneManager()->Get2dWidgets()) {
-        auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(actor);
-        if (!panel || !panel->IsSeen() || panel->IsBackground() || panel->Is2dArea() ||
-            !panel->GetScreenRect().contains(pixel))
-            continue;
-        CLit2dWidgetPanel*& best = panel->IsSeenAt(pixel) ? shown : blank;
-        if (!best || panel->GetDepth() >= best->GetDepth()) best = panel;
-    }
-    if (shown || !blank || blank->IsFrozen()) return shown;
-    return viewport.GetSelectionManager()->PickAt({pixel, QSize(1, 1)}, false, true) ? nullptr
-                                                                                     : blank;
-}
-
 std::optional<sglVec3f> SnapStrokePoint(CLitViewport& viewport, const QPoint& pixel,
                                         const sglVec3f& reference) {
     CLitSnapManager* const snap = viewport.GetVornic()->GetSnapManager();
@@ -118,7 +100,9 @@ LitRedlineStroke::~LitRedlineStroke() = default;
 void LitRedlineStroke::TrackRedlineStroke(CLitViewport& viewport, const LitMouse& mouse) {
     CLitKSelectionManager& selections = *viewport.GetSelectionManager();
     const QPoint& pixel = mouse.m_point;
-    if (m_pixels.empty()) m_panel = FindPanelAt(viewport, pixel);
+    if (m_pixels.empty())
+        m_panel =
+            LitFindPanelAt(viewport, pixel, !selections.PickAt({pixel, QSize(1, 1)}, false, true));
     if (m_panel) {
         m_pixels.emplace_back(float(pixel.x()), float(pixel.y()));
         return viewport.Redraw(LIT_REDRAW_REPAINT);

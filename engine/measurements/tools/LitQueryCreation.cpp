@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/scene/group/LitLostNodes.h"
 #include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
@@ -77,8 +78,13 @@ CLitActor* CLitQueryCreation::GetHighlightedActor(CLitActor* picked) const {
 }
 
 std::optional<LitReference> CLitQueryCreation::FindReference(const LitPick& pick) const {
-    if (pick.m_pActor && pick.m_pActor->Is2dOverlay() && !TakesWidgets()) return {};
-    return FindCandidate(pick);
+    if (!TakesWidgets())
+        return pick.m_pActor && pick.m_pActor->Is2dOverlay() ? std::nullopt : FindCandidate(pick);
+    LitPick seen = pick;
+    if (CLitActor* const panel =
+            LitFindPanelAt(pick.m_viewport, pick.m_mouse.m_point, !pick.m_pActor))
+        seen.m_pActor = panel;
+    return FindCandidate(seen);
 }
 
 std::vector<LitReference> CLitQueryCreation::With(LitReference candidate,

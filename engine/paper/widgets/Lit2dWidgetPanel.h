@@ -223,3 +223,8 @@ private:
 /// The depth becomes 0 where panels lie in front of the scene. `place` is that of
 /// CLitDraw2dWidget::WriteDepthMask.
 void WritePanelDepthMasks(const CLitSceneManager& scene, const QTransform& place = {});
+
+/// What a note is about that begins at the pixel: the topmost panel in front of the scene that
+/// shows something there, frozen or not. With `blank`, since no part is seen there, else the
+/// topmost one that is transparent there and not frozen, as the frame of a sheet would be.
+CLit2dWidgetPanel* LitFindPanelAt(const CLitViewport& viewport, const QPoint& pixel, bool blank);

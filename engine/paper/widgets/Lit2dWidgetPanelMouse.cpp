@@ -1,6 +1,7 @@
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/LitDraggedSize.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
@@ -68,6 +69,21 @@ void PlacePanelHandle(const CLitSensor& panel, std::int32_t id, const QPointF& p
 }
 
 } // namespace
+
+CLit2dWidgetPanel* LitFindPanelAt(const CLitViewport& viewport, const QPoint& pixel, bool blank) {
+    CLit2dWidgetPanel *shown = nullptr, *transparent = nullptr;
+    for (CLitActor* const actor : viewport.GetVornic()->GetSceneManager()->Get2dWidgets()) {
+        auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(actor);
+        if (!panel || !panel->IsSeen() || panel->IsBackground() || panel->Is2dArea() ||
+            !panel->GetScreenRect().contains(pixel))
+            continue;
+        const bool isShown = panel->IsSeenAt(pixel);
+        if (!isShown && panel->IsFrozen()) continue;
+        CLit2dWidgetPanel*& top = isShown ? shown : transparent;
+        if (!top || panel->GetDepth() >= top->GetDepth()) top = panel;
+    }
+    return shown || !blank ? shown : transparent;
+}
 
 // The panel as a whole
 

@@ -181,6 +181,32 @@ TEST_F(LitToolsOnWidgetsTest, ALabelOnAPanelIsA2dTextThatMovesWithIt) {
     EXPECT_TRUE(zoomed->FindAnchor(LIT_ANCHOR_TARGET)->GetOrigin().equals({0.75f, 0.5f, 0}, 0.01));
 }
 
+TEST_F(LitToolsOnWidgetsTest, ALabelLiesOnThePhotoThatIsSeenAlsoWhereThatIsTransparentOrFrozen) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto frozen = AddPanel({250, 150, 40, 40}), blank = AddPanel({20, 20, 100, 80}),
+               frame = AddPanel({0, 0, 600, 400});
+    for (const auto& panel : {blank, frame}) {
+        Set<CLitPropUChar>(*panel, u"ActorArrow.Bg.Opacity", std::uint8_t(0));
+        panel->GetDrawable2d()->m_border->m_bBorder = false;
+    }
+    for (const auto& panel : {frozen, frame})
+        panel->GetDrawable2d()->m_nFreezeMode = LIT_FREEZE_IN_PLAYER;
+    for (const auto& [pixel, target] : {std::pair<QPoint, CLitActor*>{{270, 170}, frozen.get()},
+                                        {{310, 210}, part.get()},
+                                        {{70, 60}, blank.get()},
+                                        {{500, 60}, nullptr}}) {
+        Look();
+        GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
+        Click(pixel);
+        Click({400, 350});
+        GetTools().StopTool();
+        const CLitKAssyGroup* const label = GetSelections().GetSingleSelectedGroup();
+        ASSERT_TRUE(label);
+        EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), target) << pixel.x();
+        GetHistory().Undo();
+    }
+}
+
 TEST_F(LitToolsOnWidgetsTest, ALabelIsTakenWhereItLiesOverTheNextPanel) {
     const auto panel = AddPanel({100, 100, 100, 100}), next = AddPanel({300, 100, 200, 100});
     Look();
