@@ -171,6 +171,20 @@ std::vector<CLitAssyNode*> FindCalloutsOf(CLitVornic& core, const CLitCmdChangeA
     return callouts;
 }
 
+/// What is drawn on a panel is nowhere without it.
+std::vector<CLitAssyNode*> FindMarksOnPanels(CLitSceneManager& scene,
+                                             const CLitCmdChangeActors& removal) {
+    std::vector<CLitAssyNode*> marks;
+    for (CLitActor* const actor : scene.GetActors(LitActorCategory::LIT_SPECIAL)) {
+        const CLitAnchor* const anchor =
+            actor->IsPolylineKind() && actor->Is2dOverlay() ? actor->FindAnchor(0) : nullptr;
+        const auto* const panel =
+            anchor ? dynamic_cast<const CLitKAssyGroup*>(anchor->GetOwner()) : nullptr;
+        if (panel && removal.IsTakenOut(panel)) marks.push_back(actor);
+    }
+    return marks;
+}
+
 } // namespace
 
 void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
@@ -179,6 +193,7 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     removal->RemoveActors(objects);
     if (removal->IsEmpty()) return;
     removal->RemoveActors(FindCalloutsOf(core, *removal));
+    removal->RemoveActors(FindMarksOnPanels(*core.GetSceneManager(), *removal));
     // Not what has to stay.
     const std::vector<CLitActor*> actors = removal->GetRemoved();
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());

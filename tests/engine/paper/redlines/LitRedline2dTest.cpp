@@ -1,5 +1,6 @@
 #include "engine/paper/redlines/LitRedline2d.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/views/LitUICommands.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 namespace {
@@ -38,7 +39,7 @@ private:
     QTemporaryDir m_folder;
 };
 
-TEST_F(Redline2d, AStrokeOnAPhotoLiesOverItAndIsMovedResizedAndHiddenWithIt) {
+TEST_F(Redline2d, AStrokeOnAPhotoLiesOverItAndGoesWithIt) {
     const auto photo = AddImage({100, 100, 200, 100});
     const CLitRedline* const stroke = Draw({150, 120}, {250, 180});
     ASSERT_TRUE(stroke);
@@ -57,6 +58,10 @@ TEST_F(Redline2d, AStrokeOnAPhotoLiesOverItAndIsMovedResizedAndHiddenWithIt) {
 
     Set<CLitPropUChar>(*photo, u"Actor.Alpha", std::uint8_t(0));
     EXPECT_TRUE(FindRed().isEmpty());
+    CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({photo.get()});
+    EXPECT_FALSE(stroke->GetParent());
+    GetHistory().Undo();
+    EXPECT_TRUE(stroke->GetParent());
 }
 
 TEST_F(Redline2d, OnADrawingWithoutBackgroundAStrokeBelongsToWhatIsSeenWhereItBegins) {
