@@ -104,6 +104,7 @@ std::vector<CLitView*> ListLooseViews(const CLitViewportManager& viewports) {
 }
 
 bool HaveSameContent(const QString& a, const QString& b) {
+    if (a == b) return true;
     // What is inside a package may lie beside the other one.
     if (const QString state = LitGetPackageState(a);
         !state.isEmpty() && state == LitGetPackageState(b))
@@ -118,6 +119,10 @@ bool HaveSameStyleSheets(const QString& a, const QString& b) {
     return std::ranges::equal(LitListStyleSheets(a), LitListStyleSheets(b), HaveSameContent);
 }
 
+bool IsSame(const QString& a, const QString& b) {
+    return HaveSameContent(a, b) && HaveSameStyleSheets(a, b);
+}
+
 /// From where the document names its files: of a project, the product does.
 QString GetNamingFolder(const CLitVornic& core) {
     const QString& product = core.GetIOManager()->GetProjectFiles().m_product;
@@ -130,11 +135,15 @@ QString GetNamingFolder(const CLitVornic& core) {
 /// document is written with these names.
 class LitFilesAlong {
 public:
-    LitFilesAlong(CLitVornic& core, const QString& folder)
+    /// The resources are the document's files by the names that it has had for them.
+    LitFilesAlong(CLitVornic& core, const QString& folder,
+                  const std::map<QString, QString>& resources)
         : m_core(core),
           m_folder(folder),
           m_former(GetNamingFolder(core)),
           m_bCopy(LitGetRealPath(m_former) != LitGetRealPath(folder)) {
+        for (const auto& [reference, file] : resources)
+            if (reference.startsWith(u"../")) m_waysOutside.emplace(file, reference);
         std::vector<QString> references;
         core.GetSceneManager()->CollectFileReferences(references, false);
         CLitIOManager& io = *core.GetIOManager();
@@ -142,7 +151,7 @@ public:
         for (const QString& reference : references) {
             const QString file = LitFindPresentState(io, reference, io.FindResourceFile(reference));
             // Nothing else may be found under the names of missing files.
-            if (file.isEmpty()) m_names.insert(CLitIO::GetFileName(reference).toLower());
+            if (file.isEmpty()) m_names[CLitIO::GetFileName(reference).toLower()];
             const bool isLost = io.m_lostFiles.contains(reference);
             if (file.isEmpty() && isLost && !CLitURI(reference).IsRelative())
                 m_written.SetName(reference, GetNameOutside(reference, reference));
@@ -172,6 +181,11 @@ public:
             }
             return isLoose;
         });
+        std::erase_if(copied, [this](const LitPackageResource& file) {
+            const QString shared = FindShared(file.m_path);
+            if (!shared.isEmpty()) m_written.SetName(file.m_reference, GetWay(shared));
+            return !shared.isEmpty();
+        });
         if (!copied.empty() && !m_core.GetIOManager()->GetFileOrigins().ConfirmResources(copied))
             return false;
         for (const LitPackageResource& file : m_files)
@@ -195,7 +209,7 @@ public:
         for (const LitPackageResource& file : m_files) {
             const QString* const name = m_written.FindWritten(file.m_reference);
             if (!name) continue;
-            const QString place = m_folder + u'/' + *name;
+            const QString place = QDir::cleanPath(QDir(m_folder).absoluteFilePath(*name));
             if (!CLitIO::PathExists(place)) {
                 const QString whole =
                     LitMakeWhole(file.m_path, m_core.GetIOManager()->GetKnownPasswords());
@@ -248,6 +262,10 @@ private:
         // The document notes the ways to these beside their names.
         if (IsDocument(file) && !CLitURI(QString(reference).replace(u'\\', u'/')).IsRelative())
             return reference;
+        return GetWay(file);
+    }
+
+    QString GetWay(const QString& file) const {
         const QString present = LitGetRealPath(file), place = present.isEmpty() ? file : present;
         const QString way = QDir(LitGetRealPath(m_folder)).relativeFilePath(place);
         // Where they have only the root in common, the full path leads there from everywhere.
@@ -264,18 +282,33 @@ private:
                    LitGetRealPath(file);
     }
 
+    /// The file that lies on that way from the folder, if it is the same.
+    QString FindSame(const QString& file, const QString& way) const {
+        const QString place =
+            CLitIO::FindPath(QDir::cleanPath(QDir(m_folder).absoluteFilePath(way)));
+        return IsExistingFile(place) && IsSame(place, file) ? place : QString();
+    }
+
     /// The same lies in the folder already, where the document's own name leads, or on the same way
     /// as in its former folder. Empty when something else does, or nothing.
     QString FindSame(const LitPackageResource& file) const {
         const QString path = QString(file.m_reference).replace(u'\\', u'/');
-        const QDir former(m_former), folder(m_folder);
         for (const QString& way :
-             {path, CLitURI(path).IsRelative() ? path : former.relativeFilePath(path)}) {
-            const QString place = CLitIO::FindPath(QDir::cleanPath(folder.absoluteFilePath(way)));
-            if (IsExistingFile(place) && IsBelow(place) && HaveSameContent(place, file.m_path) &&
-                HaveSameStyleSheets(place, file.m_path))
-                return QDir(LitGetRealPath(m_folder)).relativeFilePath(LitGetRealPath(place));
-        }
+             {path, CLitURI(path).IsRelative() ? path : QDir(m_former).relativeFilePath(path)})
+            if (const QString place = FindSame(file.m_path, way); IsBelow(place))
+                return GetWay(place);
+        return {};
+    }
+
+    /// The document comes back from a package to the place where it used the file together with
+    /// others.
+    QString FindShared(const QString& file) const {
+        if (!LitIsPassingFile(file)) return {};
+        const auto [begin, end] = m_waysOutside.equal_range(file);
+        for (auto way = begin; way != end; ++way)
+            if (const QString place = FindSame(file, way->second);
+                !place.isEmpty() && !LitIsPassingFile(place))
+                return place;
         return {};
     }
 
@@ -283,16 +316,14 @@ private:
     QString ChooseName(const LitPackageResource& resource) {
         if (const QString present = FindSame(resource); !present.isEmpty()) return present;
         const QString& file = resource.m_path;
-        QString& name = m_copies[file];
         const QString title = CLitIO::GetFileTitle(file), extension = CLitIO::GetExtension(file);
         const auto isTaken = [&](const QString& wanted) {
             const QString present = CLitIO::FindPath(m_folder + u'/' + wanted);
-            return !m_names.insert(wanted.toLower()).second ||
-                   (!present.isEmpty() &&
-                    !(HaveSameContent(present, file) && HaveSameStyleSheets(present, file)));
+            const auto [owner, isNew] = m_names.try_emplace(wanted.toLower(), file);
+            return owner->second.isEmpty() || !IsSame(owner->second, file) ||
+                   (!present.isEmpty() && !IsSame(present, file));
         };
-        if (!name.isEmpty()) return name;
-        name = CLitIO::GetFileName(file);
+        QString name = CLitIO::GetFileName(file);
         for (int number = 1; isTaken(name); ++number)
             name = QStringLiteral("%1_%2.%3").arg(title, QString::number(number), extension);
         return name;
@@ -302,9 +333,11 @@ private:
     const QString m_folder, m_former;
     const bool m_bCopy;
     std::vector<LitPackageResource> m_files;
-    /// From files to the names of their copies.
-    std::map<QString, QString> m_copies;
-    std::set<QString> m_names;
+    /// By the names of copies, in lower case, the files from which they are made; empty for those
+    /// that are missing.
+    std::map<QString, QString> m_names;
+    /// By files outside the folder, their names in the document.
+    std::multimap<QString, QString> m_waysOutside;
     LitWrittenFiles m_written;
 };
 
@@ -519,7 +552,7 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
     LitPassingContent passing(*m_pVornic, {path, geometry});
     if (!scene.PrepareSave(false)) return false;
-    LitFilesAlong along(*m_pVornic, CLitIO::GetFolder(path));
+    LitFilesAlong along(*m_pVornic, CLitIO::GetFolder(path), m_resources);
     if (!along.Confirm()) return false;
     scene.StopOutlineThread();
     const auto end = qScopeGuard([&scene] { scene.StartOutlineThread(); });

@@ -230,6 +230,7 @@ void LitWriteWaysToFiles(const platform::XmlElement& root, const QString& docume
                          const CLitIOManager& io, const std::vector<QString>& references) {
     // A package holds them.
     if (IsPackage(document)) return;
+    const QString folder = CLitIO::GetFolder(LitGetRealPath(document));
     platform::XmlElement list;
     std::set<QString> ways;
     for (const QString& reference : references) {
@@ -241,7 +242,8 @@ void LitWriteWaysToFiles(const platform::XmlElement& root, const QString& docume
         const CLitIOManager::LostFile noted =
             path.isEmpty() && lost != io.m_lostFiles.end()
                 ? lost->second
-                : CLitIOManager::LostFile{path, GetContentMark(path)};
+                : CLitIOManager::LostFile{QDir::cleanPath(folder + u'/' + way),
+                                          GetContentMark(path)};
         if (noted.m_content.isEmpty() || !ways.insert(way).second) continue;
         if (!list) list = root.appendElement("OutsideFiles");
         const platform::XmlElement element = list.appendElement("File");

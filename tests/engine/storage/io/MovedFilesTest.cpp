@@ -258,3 +258,33 @@ TEST_F(MovedFilesTest, a_document_whose_folder_is_gone_replaces_a_former_copy_as
     Save(*core, "mine/a.vrkXml");
     EXPECT_EQ(Show("mine/a.vrkXml", "v"), "<svg id='corrected'/>");
 }
+
+TEST_F(MovedFilesTest, a_document_that_comes_back_from_its_package_shares_its_pictures_again) {
+    Write("work/common/plan.svg", "<svg id='common'/>");
+    WriteDocument("work/book/a.vrkXml", Drawing("v", "../common/plan.svg"));
+    QDir(m_folder.path()).mkdir("sent");
+    Save(*OpenDocument(At("work/book/a.vrkXml")), "sent/a.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("sent/a.vrk"));
+    for (int save = 0; save < 2; ++save) {
+        Save(*core, "work/book/a.vrkXml");
+        EXPECT_EQ(ListPictures("work/book/a.vrkXml"),
+                  std::set{At("work/common/plan.svg").toStdString()});
+    }
+    Write("work/common/plan.svg", "<svg id='later'/>");
+    Save(*core, "work/book/a.vrkXml");
+    EXPECT_EQ(Show("work/book/a.vrkXml", "v"), "<svg id='common'/>");
+}
+
+TEST_F(MovedFilesTest, equal_pictures_are_copied_once) {
+    for (const char* const name : {"one/plan.svg", "two/plan.svg"})
+        Write(name, "<svg id='equal'/>");
+    Write("three/plan.svg", "<svg/>");
+    WriteDocument("book/a.vrkXml", Drawing("v", "../one/plan.svg") +
+                                       Drawing("w", "../two/plan.svg") +
+                                       Drawing("x", "../three/plan.svg"));
+    QDir(m_folder.path()).mkdir("sent");
+    Save(*OpenDocument(At("book/a.vrkXml")), "sent/a.vrkXml");
+    EXPECT_EQ(QDir(At("sent")).entryList({"*.svg"}).size(), 2);
+    EXPECT_EQ(Show("sent/a.vrkXml", "w"), "<svg id='equal'/>");
+    EXPECT_EQ(Show("sent/a.vrkXml", "x"), "<svg/>");
+}
