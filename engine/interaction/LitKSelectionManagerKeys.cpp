@@ -24,10 +24,13 @@ std::vector<CLitKAssyGroup*> GetChildrenByName(const CLitAssyGroup* group) {
     return children;
 }
 
-/// Where an arrow key leads in the tree; null when there is nothing. Up and down go round.
+/// Where an arrow key leads in the tree; null when there is nothing. Up and down go round, past
+/// what isn't seen.
 CLitKAssyGroup* GetTreeNeighbour(CLitKAssyGroup& node, int key) {
     if (key == Qt::Key_Left) return node.GetParent() ? node.GetParent()->AsKGroup() : nullptr;
-    const auto nodes = GetChildrenByName(key == Qt::Key_Right ? &node : node.GetParent());
+    auto nodes = GetChildrenByName(key == Qt::Key_Right ? &node : node.GetParent());
+    std::erase_if(nodes,
+                  [&](CLitKAssyGroup* other) { return other != &node && !LitIsSeen(*other); });
     if (nodes.empty()) return nullptr;
     if (key == Qt::Key_Right) return nodes.front();
     const auto place = std::size_t(std::ranges::find(nodes, &node) - nodes.begin());

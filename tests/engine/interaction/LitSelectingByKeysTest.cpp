@@ -139,7 +139,10 @@ TEST_F(LitSelectingByKeysTest, ArrowsWalkTheTreeByName) {
     a->SetDisplayName("Part 10");
     b->SetDisplayName("Part 2");
     part->SetDisplayName("Part 11");
+    const auto hidden = AddPlate(0, 0, 0, top.get());
+    hidden->SetDisplayName("Part 1");
     Show();
+    GetManager().SetActorVisibilityMode(hidden.get(), LIT_MODE_HIDDEN);
     GetSelections().Select(part.get());
     const std::pair<int, CLitModifiable*> keys[] = {
         {Qt::Key_Right, part.get()}, {Qt::Key_Left, top.get()}, {Qt::Key_Right, b.get()},
