@@ -53,10 +53,11 @@ T* GetFirst(const CLitSelection& selection) {
 }
 
 /// Null when nothing is named that can hold nodes.
-CLitAssyGroup* FindParentOfNew(const CLitVornicAPI& api, const QString& selection) {
+CLitKAssyGroup* FindParentOfNew(const CLitVornicAPI& api, const QString& selection) {
     if (!api.GetVornic()) return nullptr;
     if (selection == ROOT) return api.GetVornic()->GetSceneManager()->GetAssyRoot();
-    return GetFirst<CLitAssyGroup>(*api.SelectionFromText(selection, true));
+    auto* const parent = GetFirst<CLitKAssyGroup>(*api.SelectionFromText(selection, true));
+    return parent && !parent->IsSpecialActor() && !parent->IsAxis() ? parent : nullptr;
 }
 
 /// The actor at that path in another document, which is loaded without being shown.
@@ -133,13 +134,11 @@ QString CLitVornicAPI::CreateAssyGroup(const QString& selection) {
     CLitAssyGroup* const parent = FindParentOfNew(*this, selection);
     if (!parent) return {};
     const auto group = LitMake<CLitKAssyGroup>(m_pVornic);
-    const LitRef<CLitSelection> created = MakeSelection(std::vector{group.get()});
-    const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
-    command->MoveActors(*created, parent);
-    if (!command->HasMoves()) return {};
+    const auto command = LitMake<CLitCmdChangeActors>(m_pVornic);
+    if (command->AddActor(group.get(), parent) != CLitCmdChangeActors::LIT_DONE) return {};
     PushChange(*m_pVornic, command);
     group->CaptureNeutralSet();
-    return SelectionText(*created);
+    return SelectionText(*MakeSelection(std::vector{group.get()}));
 }
 
 QString CLitVornicAPI::CreateDummyObject(const QString& selection) {

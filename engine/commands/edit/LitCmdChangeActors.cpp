@@ -160,15 +160,14 @@ bool CLitCmdChangeActors::MustStay(CLitAssyNode& node) const {
            (group && group->IsMesh() && (rights & KEEP_PARTS) == KEEP_PARTS);
 }
 
-CLitCmdChangeActors::Result CLitCmdChangeActors::RemoveActor(CLitAssyNode* node, bool recursive,
-                                                             bool checkLoaded) {
+CLitCmdChangeActors::Result CLitCmdChangeActors::RemoveActor(CLitAssyNode* node, bool checkLoaded) {
     if (!node || !m_pVornic || MustStay(*node)) return LIT_REFUSED;
     const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
     if (checkLoaded && loader && !LitIsLoadingOnDemand(*m_pVornic) &&
         loader->IsBranchAwaited(*node))
         return LIT_NOT_LOADED;
     std::vector<CLitAssyNode*> nodes{node};
-    if (CLitAssyGroup* const group = node->AsGroup(); group && recursive) {
+    if (CLitAssyGroup* const group = node->AsGroup()) {
         nodes.clear();
         group->CollectNodes(nodes);
         if (group->HasChildren() &&
@@ -201,6 +200,17 @@ bool CLitCmdChangeActors::IsQuiet() const {
     });
 }
 
+// What has come into an added group without a step of its own, such as a product, goes with it.
+void CLitCmdChangeActors::CollectRemoved() {
+    for (const Move& move : GetMoves()) {
+        CLitAssyGroup* const group = move.m_target.m_parent ? nullptr : move.m_node->AsGroup();
+        std::vector<CLitActor*> actors;
+        if (group) group->CollectActors(actors);
+        for (CLitActor* const actor : actors)
+            m_removed.Add(actor);
+    }
+}
+
 void CLitCmdChangeActors::ChangeTree() {
     CLitObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
     if (server && m_bRegisterIdents)
@@ -225,6 +235,7 @@ void CLitCmdChangeActors::ChangeTree() {
 
 void CLitCmdChangeActors::PutIntoScene(CLitSceneManager& scene) {
     const std::vector<CLitActor*> actors = m_added.Get();
+    if (actors.empty()) return m_forgotten.Return(*m_pVornic, this);
     CLitObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
     for (CLitActor* const actor : actors) {
         if (server && m_bRegisterIdents) server->RegisterObject(QString(), actor);
@@ -279,11 +290,12 @@ void CLitCmdChangeActors::TakeOutOfScene(CLitSceneManager& scene) {
 bool CLitCmdChangeActors::Apply() {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene) return false;
+    CollectRemoved();
     const auto change = [&] {
         if (IsNotifying() && !m_removed.empty())
             scene->Send(&CLitIObsSceneManager::OnActorsLeaving, scene, m_removed.Get());
         if (!m_bNoTreeChange) ChangeTree();
-        if (!m_added.empty()) PutIntoScene(*scene);
+        PutIntoScene(*scene);
         TakeOutOfScene(*scene);
     };
     // The coordinate system that gives the vertical axis may be among them.

@@ -31,9 +31,8 @@ public:
 
     /// Without a parent, what stands nowhere comes below the root.
     Result AddActor(CLitAssyNode* node, CLitAssyGroup* parent = nullptr);
-    /// With `recursive`, the actors below leave the scene too. A branch goes as a whole or not at
-    /// all.
-    Result RemoveActor(CLitAssyNode* node, bool recursive = true, bool checkLoaded = true);
+    /// A branch goes as a whole or not at all.
+    Result RemoveActor(CLitAssyNode* node, bool checkLoaded = true);
     /// These warn the user, once, when something isn't loaded.
     /// @{
     void AddActors(const std::vector<CLitActor*>& actors);
@@ -74,6 +73,8 @@ private:
     void NameGeometry(CLitActor& actor) const;
     /// Only annotations that no tree shows.
     bool IsQuiet() const;
+    /// Of all that is to be taken out of the tree.
+    void CollectRemoved();
     void ChangeTree();
     void PutIntoScene(CLitSceneManager& scene);
     void TakeOutOfScene(CLitSceneManager& scene);

@@ -7,7 +7,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
-#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFList.h"
@@ -181,11 +181,11 @@ std::size_t CLitKCmdChangeAssy::GetMemoryUsage() const {
 
 void CLitKCmdChangeAssy::MoveActors(const CLitSelection& selection, CLitAssyGroup* parent) {
     const CLitKAssyGroup* const target = parent ? parent->AsKGroup() : nullptr;
-    if (!m_pVornic || (target && (target->IsSpecialActor() || target->IsAxis()))) return;
+    if (!m_pVornic || !parent || (target && (target->IsSpecialActor() || target->IsAxis()))) return;
     const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
     const bool isBusy = !loader || LitIsLoadingOnDemand(*m_pVornic);
     const bool isTargetLoaded =
-        !parent || (parent->IsInstanceLoaded() && !CLitAssyGroup::IsBranchPartlyLoaded(parent));
+        parent->IsInstanceLoaded() && !CLitAssyGroup::IsBranchPartlyLoaded(parent);
     bool isLoaded = true;
     const auto move = [&](CLitAssyNode& node) {
         const CLitKAssyGroup* const group = node.AsKGroup();
@@ -198,12 +198,8 @@ void CLitKCmdChangeAssy::MoveActors(const CLitSelection& selection, CLitAssyGrou
 
     std::set<CLitAssyGroup*> above;
     for (const LitRef<CLitModifiable>& object : selection.GetObjects()) {
-        auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
-        if (!node) continue;
-        if (node->GetParent())
-            node->GetParent()->AddWithAncestors(above);
-        else
-            move(*node);
+        const auto* const node = dynamic_cast<const CLitAssyNode*>(object.get());
+        if (node && node->GetParent()) node->GetParent()->AddWithAncestors(above);
     }
     const auto visit = [&](const auto& visit, const CLitAssyGroup& group) -> void {
         for (CLitAssyNode& child : group.GetChildren()) {
@@ -282,7 +278,6 @@ void CLitKCmdChangeAssy::KeepInPlace(const std::vector<Moved>& moved) {
     std::vector<std::pair<CLitKAssyGroup*, Placement>> placements;
     std::optional<Transfer> transfer;
     for (const auto& [group, formerParents] : moved) {
-        if (!group->GetParent()) continue;
         const std::vector<CLitKAssyGroup*> parents = ListFrameParents(*group);
         if (!transfer || !transfer->IsBetween(formerParents, parents))
             transfer.emplace(*m_pVornic, formerParents, parents);
@@ -315,25 +310,21 @@ bool CLitKCmdChangeAssy::DropSourcedTracks(CLitAssyNode& node) {
 bool CLitKCmdChangeAssy::Apply() {
     if (!m_pVornic) return false;
     std::vector<Moved> moved;
-    bool hasDropped = false, isSpecial = true, hasChildren = false, isRenaming = false;
+    bool hasDropped = false, isSpecial = true, hasChildren = false;
     m_resting.Restore();
     for (const Move& move : GetMoves()) {
         CLitAssyNode& node = *move.m_node;
         if (node.GetParent() == move.m_target.m_parent) continue;
-        isRenaming |= node.GetParent() && move.m_target.m_parent;
         if (!m_bSwapped) hasDropped |= DropSourcedTracks(node);
         hasChildren |= node.HasChildren();
         CLitKAssyGroup* const group = node.AsKGroup();
-        if (!m_bSwapped && group && group->GetParent() && move.m_target.m_parent)
-            m_resting.KeepMoved(*group, *move.m_target.m_parent);
+        if (!m_bSwapped && group) m_resting.KeepMoved(*group, *move.m_target.m_parent);
         isSpecial &= group && IsBound(*group);
         if (group) moved.push_back({group, ListFrameParents(*group)});
     }
-    // What comes or leaves is named by its place in the tree as before.
-    std::optional<LitTreeReferences> references;
-    if (isRenaming) references.emplace(*m_pVornic);
+    LitTreeReferences references(*m_pVornic);
     const Change change = MoveNodes();
-    if (references) references->Update();
+    references.Update();
 
     if (m_bSwapped) {
         for (const Moved& node : moved) {
@@ -359,29 +350,11 @@ bool CLitKCmdChangeAssy::Apply() {
     if (hasDropped && keyframer)
         keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, std::vector<CLitTrack*>());
     if (hasChildren) MarkScenarios(*m_pVornic);
-    Notify(change, isSpecial);
+    if (change.m_pRoot && !isSpecial)
+        change.m_pRoot->Send(&CLitIObsAssy::OnAssyChanged, this, change.m_groups);
     if (m_pVornic->GetViewportManager()) ReorderCuttingPlanes(*m_pVornic->GetViewportManager());
     if (m_bRefreshTime && keyframer && m_pVornic->IsAnimationMode()) keyframer->ReapplyTime();
     return true;
-}
-
-void CLitKCmdChangeAssy::Notify(const Change& change, bool isSpecial) {
-    std::vector<CLitAssyNode*> nodes;
-    for (const Move& move : GetMoves())
-        if (CLitAssyGroup* const group = move.m_node->AsGroup(); group && !group->GetParent())
-            group->CollectNodes(nodes);
-    std::set<CLitKAssyGroup*> groups;
-    std::vector<CLitActor*> actors;
-    for (CLitAssyNode* const node : nodes) {
-        if (CLitKAssyGroup* const group = node->AsKGroup()) groups.insert(group);
-        if (CLitActor* const actor = node->AsActor()) actors.push_back(actor);
-    }
-    if (groups.empty())
-        m_forgotten.Return(*m_pVornic, this);
-    else
-        m_forgotten.Remove(*m_pVornic, actors, groups);
-    if (change.m_pRoot && !isSpecial)
-        change.m_pRoot->Send(&CLitIObsAssy::OnAssyChanged, this, change.m_groups);
 }
 
 void CLitKCmdChangeAssy::Capture() {

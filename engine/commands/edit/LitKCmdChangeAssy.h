@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/commands/edit/LitCmdChangeAssy.h"
-#include "engine/commands/history/LitRemovedObjects.h"
 #include "engine/commands/views/LitRestingVisibility.h"
 #include "engine/geometry/math/LitLocation.h"
 
@@ -64,12 +63,10 @@ private:
     void KeepInPlace(const std::vector<Moved>& moved);
     /// The animation that scenarios below the document's gave to a branch ends with its old place.
     bool DropSourcedTracks(CLitAssyNode& node);
-    void Notify(const Change& change, bool isSpecial);
 
     CLitVornic* m_pVornic; // not owned
     std::unordered_map<const CLitAssyNode*, Placement> m_before;
     std::vector<Record> m_records;
-    LitRemovedObjects m_forgotten;
     std::vector<LitRef<CLitTrack>> m_dropped;
     LitRestingVisibility m_resting;
 };

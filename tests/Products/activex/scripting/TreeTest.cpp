@@ -435,6 +435,28 @@ TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
+TEST_F(ScriptedTree, products_leave_and_return_with_the_group_that_they_came_into) {
+    const CLitSceneManager& scene = *GetCore().GetSceneManager();
+    for (const char* const method : {"CreateAssyGroup", "CreateDummyObject"}) {
+        SCOPED_TRACE(method);
+        const QString group = Call(method, "-1").toString();
+        const QString name = QString::fromStdString(MembersIn(group));
+        ASSERT_TRUE(Call("AddProductIn2", m_user.path("parts.vrk"), name, "New").toBool());
+        const LitRef<CLitActor> part(&GetPart(name + ".New.P4"));
+        EXPECT_TRUE(scene.IsRegistered(part.get()));
+        LitValue<CLitSelection> selection;
+        selection->Add(scene.FindNodeByPath(name));
+        GetCore().GetSelectionManager()->SetSelection(*selection);
+        for (int i = 0; i < 2; ++i) {
+            Call("Undo");
+            EXPECT_FALSE(scene.IsRegistered(part.get()) || scene.FindNodeByPath(name));
+            Call("Redo");
+            EXPECT_TRUE(scene.IsRegistered(part.get()));
+            EXPECT_TRUE(GetCore().GetSelectionManager()->GetSelection()->IsEqual(*selection));
+        }
+    }
+}
+
 TEST_F(ScriptedTree, products_are_found_by_any_name_that_they_were_given) {
     const QString file = m_user.path("parts.vrk");
     for (const char* const name : {"4711", "4711.02"})
