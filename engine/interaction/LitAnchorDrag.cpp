@@ -5,7 +5,7 @@
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitLensLook.h"
 
 #include <cassert>
 
@@ -39,7 +39,11 @@ LitRef<CLitAnchor> LitAnchorDrag::MakeMovedCopy(CLitViewport& viewport, const QP
     }
     CLitFrame frame = moved->GetWorldFrame();
     const CLitKSelectionManager& selection = *m_group->GetVornic()->GetSelectionManager();
-    frame.SetOrigin(Snap(viewport, point, selection.ProjectToViewPlane(frame.GetOrigin(), point)));
+    const auto project = [&] {
+        const LitLensLook look(viewport, point);
+        return selection.ProjectToViewPlane(frame.GetOrigin(), point);
+    };
+    frame.SetOrigin(Snap(viewport, point, project()));
     moved->SetWorldFrame(frame);
     return moved;
 }

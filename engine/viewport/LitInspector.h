@@ -5,6 +5,7 @@
 
 #include <QPointF>
 
+#include <optional>
 #include <vector>
 
 class CLitActor;
@@ -88,6 +89,8 @@ public:
     /// During a pick, the depths of what the lens shows in these pixels, which are counted from the
     /// bottom; none without a picture.
     virtual std::vector<float> ReadPickDepths(const QRect& /*pixels*/) const { return {}; }
+    /// The pixel at which the lens shows a point of the world; empty when it doesn't.
+    virtual std::optional<QPointF> FindPixel(const sglVec3f& /*point*/) const { return {}; }
     /// How much larger things are at the point.
     virtual double GetScaleAt(const QPoint& /*point*/) const { return 1; }
     /// @}

@@ -7,7 +7,7 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
-#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitLensLook.h"
 
 std::optional<LitDraggedHandle> LitDraggedHandle::Find(const CLitActor& actor,
                                                        const CLitAnchor* handle) {
@@ -29,8 +29,7 @@ sglVec2f LitDraggedHandle::Project(const sglVec3f& point) const {
 }
 
 QPoint LitDraggedHandle::GetPixel() const {
-    const sglVec2f window = Project(m_point);
-    return QPointF(window.x, window.y).toPoint();
+    return GetSeenPixel(m_viewport, m_point, Project(m_point));
 }
 
 void KeepScale(CLitFrame& frame, const CLitFrame& former) {

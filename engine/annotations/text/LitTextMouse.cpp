@@ -9,7 +9,7 @@
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/viewport/LitDC.h"
-#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitLensLook.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Cursors.h"
@@ -208,10 +208,10 @@ void CLitText::MoveControlPoint(const CLitAnchor& dragged) {
 std::optional<QPoint> CLitText::GetDraggedPixel(const CLitAnchor& anchor) const {
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(GetViewport());
     if (!projection) return {};
-    const sglVec2f pixel = dynamic_cast<const CLitAnchor2D*>(&anchor)
-                               ? sglVec2f{anchor.GetOrigin().x, anchor.GetOrigin().y}
-                               : projection->Project(anchor.GetWorldFrame().GetOrigin());
-    return QPointF(pixel.x, pixel.y).toPoint();
+    const sglVec3f point = anchor.GetWorldFrame().GetOrigin();
+    if (dynamic_cast<const CLitAnchor2D*>(&anchor))
+        return QPointF(anchor.GetOrigin().x, anchor.GetOrigin().y).toPoint();
+    return GetSeenPixel(*GetViewport(), point, projection->Project(point));
 }
 
 // Labels that followed each other would never come to rest.

@@ -177,6 +177,7 @@ CLitAnchor* CLitKSelectionManager::PickAnchor(CLitKAssyGroup& group, const QRect
     // A joint is dragged as a whole.
     const CLitKinematicManager* const kinematics = m_pVornic->GetKinematicManager();
     if (group.GetKineLink() && kinematics && kinematics->IsFreeDragging()) return nullptr;
+    const LitLensLook look(*viewport, area.center());
     LitPickPass pass(*viewport, area);
     if (!pass) return nullptr;
 

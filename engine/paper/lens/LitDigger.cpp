@@ -172,6 +172,12 @@ std::vector<float> CLitDigger::ReadPickDepths(const QRect& pixels) const {
                   : std::vector<float>();
 }
 
+std::optional<QPointF> CLitDigger::FindPixel(const sglVec3f& point) const {
+    const std::optional<QPointF> pixel =
+        IsReady() ? MakeView(GetCurrentRenderer().GetScale()).ProjectThrough(point) : std::nullopt;
+    return pixel && GetCircle().Contains(*pixel) ? pixel : std::nullopt;
+}
+
 double CLitDigger::GetScaleAt(const QPoint& point) const {
     return IsInLens(point) ? GetCurrentRenderer().GetScale() : 1;
 }

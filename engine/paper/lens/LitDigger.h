@@ -106,6 +106,7 @@ public:
     bool BeginPick(const QPoint& corner1, const QPoint& corner2) override;
     void EndPick() override;
     std::vector<float> ReadPickDepths(const QRect& pixels) const override;
+    std::optional<QPointF> FindPixel(const sglVec3f& point) const override;
     double GetScaleAt(const QPoint& point) const override;
 
     void GetModifiers(CLitModifierList& list, bool all) override;

@@ -92,6 +92,11 @@ std::optional<QPointF> LitLensView::Project(const sglVec3f& point) const {
     return seen ? std::optional(ToPixel(*seen)) : std::nullopt;
 }
 
+std::optional<QPointF> LitLensView::ProjectThrough(const sglVec3f& point) const {
+    const std::optional<QPointF> seen = ToNearPlane(point);
+    return seen ? std::optional(ToPixel(m_center + (*seen - m_focus) / m_dScale)) : std::nullopt;
+}
+
 bool LitLensView::Meets(const CLitBBox& box) const {
     if (box.isEmpty()) return false;
     const CLitFrame& eye = m_camera.GetFrame();

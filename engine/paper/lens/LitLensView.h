@@ -47,6 +47,8 @@ public:
     std::pair<sglVec3f, sglVec3f> GetFocusRay() const;
     /// Where the ordinary picture shows a point; empty behind the eye.
     std::optional<QPointF> Project(const sglVec3f& point) const;
+    /// Where the lens would show it, were it large enough.
+    std::optional<QPointF> ProjectThrough(const sglVec3f& point) const;
     /// The lens's square in the render target, counted from the bottom and cut to the target.
     QRect GetTargetSquare() const;
     /// A pixel of the viewport in the render target, counted from the bottom.

@@ -121,6 +121,22 @@ TEST_P(LensTest, WhatAToolMakesInTheLensIsAsLargeThereAsItsPreview) {
     EXPECT_NEAR(rim.y, m_inside.y(), 1);
 }
 
+TEST_P(LensTest, HandlesAreTakenAndDroppedWhereItShowsThem) {
+    Open(LIT_BUTTON_ZOOM);
+    CLitUIQueryCommands(m_viewport.get(), m_core.get()).StartTool(LitMake<CLitQueryRLCircle>());
+    const QPoint start = MIDDLE + QPoint(50, 40), end = MIDDLE + QPoint(-60, 30);
+    Click(start);
+    Click(start + QPoint(30, 0));
+    Look();
+    Drag(start, end);
+    const CLitKAssyGroup& circle = *GetSelections().GetSingleSelectedGroup();
+    const LitLensLook look(*m_viewport, end);
+    const sglVec2f seen =
+        LitViewProjection::Of(m_viewport.get())->Project(circle.GetWorldFrame().GetOrigin());
+    EXPECT_NEAR(seen.x, end.x(), 1);
+    EXPECT_NEAR(seen.y, end.y(), 1);
+}
+
 TEST_P(LensTest, ThePenDrawsInTheLensWhereThePointerIs) {
     Open(LIT_BUTTON_ZOOM);
     // Its edge runs through the lens, and nothing lies beside it.
