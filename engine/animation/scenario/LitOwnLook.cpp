@@ -10,19 +10,31 @@
 #include <algorithm>
 #include <array>
 
+static bool IsNavigator(const CLitModifiable& object) {
+    const auto* const owner = dynamic_cast<const CLitIKeyOwner*>(&object);
+    return owner && owner->GetKeyOwnerKind() == LIT_KEYS_OF_NAVIGATORS;
+}
+
+static bool IsCamera(const CLitModifiable& object) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return group && group->IsCameraActor();
+}
+
 /// The animation leads navigators, and cameras that move: these go on looking at the same point, or
 /// from the same one.
 static bool IsLed(const CLitModifiable& object) {
-    const auto* const owner = dynamic_cast<const CLitIKeyOwner*>(&object);
-    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
     const auto isMoving = [](const auto& entry) { return !entry.second->GetOnlyValue(); };
-    return (owner && owner->GetKeyOwnerKind() == LIT_KEYS_OF_NAVIGATORS) ||
-           (group && group->IsCameraActor() && std::ranges::any_of(object.GetTracks(), isMoving));
+    return IsNavigator(object) ||
+           (IsCamera(object) && std::ranges::any_of(object.GetTracks(), isMoving));
+}
+
+bool LitIsLook(const CLitModifiable& object, const CLitProperty& value) {
+    return !LitIsPlace(value) && !IsNavigator(object) && !IsCamera(object);
 }
 
 bool LitIsLook(const CLitTrack& track) {
-    return !track.IsEmpty() && track.GetOwner() && !IsLed(*track.GetOwner()) &&
-           !LitIsPlace(*track.GetKeyMap()->GetKeys().begin()->second->GetValue());
+    return !track.IsEmpty() && track.GetOwner() &&
+           LitIsLook(*track.GetOwner(), *track.GetKeyMap()->GetKeys().begin()->second->GetValue());
 }
 
 /// Labels have keys also for what nobody changes.

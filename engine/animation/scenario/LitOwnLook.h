@@ -5,11 +5,16 @@
 #include <vector>
 
 class CLitKeyframer;
+class CLitModifiable;
+class CLitProperty;
 class CLitTrack;
 
-/// The track says how its object looks, not where it is. Places are the animation itself, and
-/// cameras go with it.
+/// The value or the track says how its object looks, not where it is. Places are the animation
+/// itself, and cameras go with it.
+/// @{
+bool LitIsLook(const CLitModifiable& object, const CLitProperty& value);
 bool LitIsLook(const CLitTrack& track);
+/// @}
 
 /// Colours, opacity and places that people have given to what doesn't move. Documents keep them as
 /// keys, but they belong to no animation, and stay when another one is opened.

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitOwnLook.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/edit/LitRestAsLeft.h"
@@ -27,6 +28,7 @@
 #include "Fennix/property/LitPropNumerical.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -253,10 +255,13 @@ private:
             m_present->SetProperty(&object, &value);
             const auto now = std::int32_t(m_keyframer.GetTime());
             if (count == 0) {
+                const std::int32_t start =
+                    std::max(beginning, FindStartOfChange(object, value).value_or(0));
                 const CLitProperty* const rest = object.GetNeutralProperty(value.GetNameID());
-                if (rest && 0 < beginning && beginning < now) SetKeyAt(beginning, object, *rest);
+                if (rest && 0 < start && start < now) SetKeyAt(start, object, *rest);
                 return now <= beginning;
             }
+            KeepLookOfOtherSteps(object, value, *track, changes);
             return changes.empty() && count == 1 && track->GetFirstKeyTime() == now;
         }
         (changes.empty() ? m_atStart : m_present)->SetProperty(&object, &value);
@@ -265,6 +270,37 @@ private:
             for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
                 SetKeyAt(time, object, value);
         return true;
+    }
+
+    /// Markers begin the steps of an animation. What something looks like changes within the
+    /// present one, not little by little through all steps before it.
+    std::optional<std::int32_t> FindStartOfChange(const CLitModifiable& object,
+                                                  const CLitProperty& value) const {
+        const CLitMarkerMap& markers = m_keyframer.GetMarkers();
+        if (markers.empty() || !LitIsLook(object, value)) return {};
+        const auto now = std::int32_t(m_keyframer.GetTime());
+        const auto next = markers.upper_bound(now);
+        return next == markers.begin() ? 0 : std::min(std::prev(next)->first, now - 1);
+    }
+
+    /// It stays as it was in the steps before, and as it is made now until it changes again.
+    void KeepLookOfOtherSteps(CLitModifiable& object, const CLitProperty& value, CLitTrack& track,
+                              const std::vector<std::pair<std::int32_t, std::int32_t>>& changes) {
+        const std::optional<std::int32_t> start = FindStartOfChange(object, value);
+        if (!start) return;
+        const auto now = std::int32_t(m_keyframer.GetTime());
+        std::int32_t end = INT32_MAX;
+        bool isChanging = false;
+        for (const auto& [from, to] : changes) {
+            if (from < now && now < to) return;
+            isChanging |= now == to;
+            if (now <= from) end = std::min(end, from);
+        }
+        const CLitKey* const former = track.GetKeyMap()->FindKeyAtOrBefore(now - 1);
+        if (!isChanging && *start > 0 && (former->GetTime() >= now || former->GetTime() < *start))
+            SetKeyAt(*start, object, *track.GetValueAt(float(*start)));
+        for (const auto& [time, key] : track.GetKeyMap()->GetKeys())
+            if (now < time && time <= end) SetKeyAt(time, object, value);
     }
 
     void SetKeyAt(std::int32_t time, CLitModifiable& object, const CLitProperty& value) {

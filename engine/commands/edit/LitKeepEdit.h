@@ -11,7 +11,8 @@ class CLitVornic;
 /// Stores what a person has changed where the document keeps it (LitKeeper), as a part of the step
 /// that changed it:
 /// - In the animation, values become keys at the present time if the keyframer records; in view
-///   mode, what doesn't move changes at all times. What can't be animated changes at rest.
+///   mode, what doesn't move changes at all times. What can't be animated changes at rest. Where
+///   markers divide the animation into steps, the looks of objects stay as they are in the others.
 /// - What a view has placed elsewhere than the animation is moved in that view alone.
 /// - Annotations that don't change with the time rest as they were last made (LitRestAsLeft). The
 ///   animation begins with what rests: that of an annotation where it appears.

@@ -3,6 +3,7 @@
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/actors/ground/LitActorGround.h"
+#include "engine/animation/LitMarker.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
@@ -439,6 +440,37 @@ TEST_F(LitKeepEditTest, WhatWasMadeAtAMarkerAppearsThereAsItIsMadeAtTheStart) {
                     << time;
             }
         }
+}
+
+TEST_F(LitKeepEditTest, WhatIsMadeSeeThroughInAStepIsSoUntilItChangesAgain) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    for (const int time : {0, 50, 100, 150})
+        keyframer.AddMarker(LitMake<CLitMarker>(time, "Step"));
+    const auto getOpacity = [&] {
+        QStringList numbers;
+        for (const float time : {0, 30, 50, 80, 100, 130, 150, 180}) {
+            keyframer.SetTimePos(time, nullptr, true);
+            numbers << QString::number(m_document.m_bolt->GetAlpha());
+        }
+        return numbers.join(' ').toStdString();
+    };
+    const struct {
+        float m_fTime;
+        std::uint8_t m_nAlpha;
+        const char* m_expected;
+    } edits[] = {
+        {100, 90, "255 255 255 255 90 90 90 90"},  {50, 40, "255 255 40 40 90 90 90 90"},
+        {150, 255, "255 255 40 40 90 90 255 255"}, {0, 70, "70 70 40 40 90 90 255 255"},
+        {100, 20, "70 70 40 40 20 20 255 255"},    {180, 60, "70 70 40 40 20 20 255 60"},
+    };
+    for (const auto& [time, alpha, expected] : edits) {
+        keyframer.SetTimePos(time, nullptr, true);
+        m_document.Change(*m_document.m_bolt, Make<CLitPropUChar>(u"Actor.Alpha", alpha));
+        EXPECT_EQ(getOpacity(), expected);
+    }
+    for (int i = 0; i < 5; ++i)
+        m_document.Undo();
+    EXPECT_EQ(getOpacity(), edits[0].m_expected);
 }
 
 TEST_F(LitKeepEditTest, TheGroundIsChangedInTheShownViewAlone) {
