@@ -131,12 +131,14 @@ std::optional<std::int32_t> LitCuttingTimes::FindBeginning(std::int32_t time) co
     return {};
 }
 
-void LitCuttingTimes::End(std::int32_t time, CLitCmdMoveKeys& keys) const {
+void LitCuttingTimes::End(std::int32_t time, CLitCmdMoveKeys& keys,
+                          std::optional<std::int32_t> end) const {
     for (auto next = m_cuts.upper_bound(time); next != m_cuts.end() && next->second; ++next)
         RemoveKey(m_plane, next->first, keys);
     // One that begins at that very frame has a key right before, which tells so when it goes on.
     if (time > 0 && CutsAt(time) && !CutsAt(time - 1)) SetKey(m_plane, time - 1, false, keys);
     SetKey(m_plane, time, false, keys);
+    if (end && CutsAt(*end)) SetKey(m_plane, *end, true, keys);
 }
 
 bool LitCuttingTimes::HasEndedAt(std::int32_t time) const {

@@ -27,8 +27,9 @@ public:
     /// The first frame after that time at which it cuts, but not right before.
     std::optional<std::int32_t> FindBeginning(std::int32_t time) const;
 
-    /// From that frame on it doesn't cut, until it begins anew.
-    void End(std::int32_t time, CLitCmdMoveKeys& keys) const;
+    /// From that frame on it doesn't cut, until it begins anew or another frame is reached at which
+    /// it cuts.
+    void End(std::int32_t time, CLitCmdMoveKeys& keys, std::optional<std::int32_t> end = {}) const;
     /// It has cut before, and no longer does from that very frame on.
     bool HasEndedAt(std::int32_t time) const;
     /// It cuts at that frame, or would if it hadn't ended there for another one.

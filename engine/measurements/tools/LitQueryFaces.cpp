@@ -130,8 +130,8 @@ CLitCuttingPlane& FindFirstAt(std::int32_t start, CLitCuttingPlane& plane) {
 }
 
 /// The plane takes the place of those that cut now. In the animation they go on cutting at other
-/// times: they end where the plane begins, and it ends where the next one begins, by keys that need
-/// the plane in the document.
+/// times: they end where the plane begins. It ends where the next one begins, by keys that need the
+/// plane in the document, and from there on all is as it was.
 void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
                        CLitCuttingPlane& plane, CLitCmdMoveKeys& keys) {
     CLitVornic& core = *viewports.GetVornic();
@@ -141,7 +141,7 @@ void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
     CLitCuttingPlane* following = nullptr;
     std::vector<CLitCuttingPlane*> off;
     const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
-    const auto ends = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
+    std::vector<LitCuttingTimes> ending;
     std::vector<LitForwardRef<CLitActor>> planes = viewports.GetCuttingPlanes();
     // Those that are only switched off for a look would cut again later.
     CLitCmdRememberToggled::Actors switchedOff = core.m_toggledActors;
@@ -155,7 +155,7 @@ void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
         const bool isKept =
             !cuts || (isAnimated && !core.GetCurrentView() && times.CutsBefore(now));
         if (cuts) plane.AddReplaced(other, isAnimated && other.GetVisibilityState() == LIT_LIVING);
-        if (cuts && isKept) times.End(now, *ends);
+        if (cuts && isKept) ending.push_back(times);
         if (!isKept) {
             hide->SetActorVisibility(&other, LIT_MODE_HIDDEN);
             std::erase(switchedOff, present.get());
@@ -167,6 +167,9 @@ void AppendReplacement(CLitCmdComposite& step, CLitViewportManager& viewports,
             following = &other;
         }
     }
+    const auto ends = LitMake<CLitCmdMoveKeys>(core.GetKeyframer());
+    for (const LitCuttingTimes& times : ending)
+        times.End(now, *ends, end);
     // One too many would hide them all.
     if (off.size() == CLitViewportManager::MOST_CUTTING_PLANES) {
         hide->SetActorVisibility(off.front(), LIT_MODE_HIDDEN);

@@ -347,6 +347,22 @@ TEST_P(SectionsOfStepsTest, those_that_cut_together_do_so_again_after_another_wa
     EXPECT_EQ(GetCutting(times), "14 14 4 4");
 }
 
+TEST_P(SectionsOfStepsTest, those_that_cut_together_later_still_do_after_one_was_made_before) {
+    const std::vector<float> times{0, 49, 50, 99, 100, 150};
+    ShowFirst();
+    MakeAt(100);
+    Switch("Cutting plane 1", 100, true);
+    MakeAt(50);
+    EXPECT_EQ(GetCutting(times), "1 1 3 3 12 12");
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 12 12");
+    GetCore().GetCommandManager()->Redo();
+    SaveAndOpen();
+    EXPECT_EQ(GetCutting(times), "1 1 3 3 12 12");
+    Delete("Cutting plane 3");
+    EXPECT_EQ(GetCutting(times), "1 1 1 1 12 12");
+}
+
 TEST_P(SectionsOfStepsTest, one_that_begins_anew_does_so_again_after_another_was_tried) {
     const std::vector<float> times{0, 49, 50, 99, 100, 150};
     ShowFirst();
