@@ -3,6 +3,7 @@
 #include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitKeyOwner.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/views/LitSamePlace.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -37,15 +38,45 @@ bool LitIsLook(const CLitTrack& track) {
            LitIsLook(*track.GetOwner(), *track.GetKeyMap()->GetKeys().begin()->second->GetValue());
 }
 
-/// Labels have keys also for what nobody changes.
-static bool ChangesLook(CLitTrack& track) {
-    std::vector<std::pair<std::int32_t, std::int32_t>> changes;
-    if (LitIsLook(track)) track.AppendChanges(changes);
-    return !changes.empty();
+/// Also in documents that don't tell whose it is.
+static bool IsAppearance(const CLitTrack& track) {
+    static const std::array s_ids{CLitPropIDServer::Instance().GetID(u"Actor.Alpha"),
+                                  CLitPropIDServer::Instance().GetID(u"CuttingPlane.Enable")};
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(track.GetOwner());
+    return group && group->IsSpecialActor() && !group->IsCameraActor() &&
+           std::ranges::count(s_ids, track.GetPropertyId()) > 0;
+}
+
+/// A part's look is its own as long as that look lasts.
+static CLitTrack& GetLook(CLitTrack& track) {
+    for (const auto& [given, look] :
+         {std::pair(LIT_COLOR_GIVEN, u"Actor.Color"), {LIT_ALPHA_GIVEN, u"Actor.Alpha"}})
+        if (track.GetPropertyId() == CLitPropIDServer::Instance().GetID(given))
+            if (CLitTrack* const found =
+                    track.GetOwner()->GetTrack(CLitPropIDServer::Instance().GetID(look)))
+                return *found;
+    return track;
+}
+
+/// Something was only coloured or faded for some steps of the animation: in the end it looks as in
+/// the beginning.
+static bool IsPassing(CLitTrack& track) {
+    if (!LitIsLook(track) || IsAppearance(track)) return false;
+    CLitTrack& look = GetLook(track);
+    const LitRef<CLitProperty> first = look.GetValueAt(0),
+                               last = look.GetValueAt(float(look.GetLastKeyTime()));
+    return first && LitIsSameValue(*track.GetOwner(), *first, last.get());
+}
+
+/// The value that the animation begins with stays.
+static bool HasLookAtStart(CLitTrack& track) {
+    return track.GetOnlyValue() ||
+           (!track.IsEmpty() && track.GetKeyMap()->HasKey(0) && IsPassing(track));
 }
 
 bool LitIsOwnLook(CLitTrack& track) {
-    return !track.IsOfAnimation() && (track.GetOnlyValue() || ChangesLook(track));
+    return !track.IsOfAnimation() &&
+           (HasLookAtStart(track) || (LitIsLook(track) && !IsPassing(track)));
 }
 
 /// The new animation says itself what becomes of them.
@@ -94,7 +125,7 @@ std::vector<LitRef<CLitTrack>> LitListOwnLook(const CLitKeyframer& keyframer) {
         if (IsLed(*object)) continue;
         for (const auto& [id, track] : object->GetTracks())
             // What comes from another scenario isn't the document's.
-            if (!track->GetOrigin() && track->GetOnlyValue() && !track->IsOfAnimation())
+            if (!track->GetOrigin() && HasLookAtStart(*track) && !track->IsOfAnimation())
                 look.push_back(track);
     }
     return look;
@@ -114,20 +145,11 @@ void LitReturnOwnLook(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> l
     Attach(keyframer, look);
 }
 
-/// Also in documents that don't tell whose it is.
-static bool IsAppearance(const CLitTrack& track) {
-    static const std::array s_ids{CLitPropIDServer::Instance().GetID(u"Actor.Alpha"),
-                                  CLitPropIDServer::Instance().GetID(u"CuttingPlane.Enable")};
-    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(track.GetOwner());
-    return group && group->IsSpecialActor() && !group->IsCameraActor() &&
-           std::ranges::count(s_ids, track.GetPropertyId()) > 0;
-}
-
 std::vector<LitRef<CLitTrack>> LitListAppearances(const CLitKeyframer& keyframer) {
     std::vector<LitRef<CLitTrack>> appearances;
     for (const LitRef<CLitModifiable>& object : keyframer.GetAnimatedObjects())
         for (const auto& [id, track] : object->GetTracks())
-            if (!track->IsEmpty() && !track->GetOrigin() && !track->GetOnlyValue() &&
+            if (!track->IsEmpty() && !track->GetOrigin() && !HasLookAtStart(*track) &&
                 (IsAppearance(*track) || LitIsOwnLook(*track)))
                 appearances.push_back(track);
     return appearances;

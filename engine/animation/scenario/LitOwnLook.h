@@ -29,8 +29,8 @@ void LitReturnOwnLook(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> l
 /// @}
 
 /// When labels, measurements and the like are seen, and sections cut, and what gets another colour
-/// or opacity at some time. People make them for a step, and find them there also in another
-/// animation.
+/// or opacity at some time and keeps it. People make them for a step, and find them there also in
+/// another animation.
 /// @{
 std::vector<LitRef<CLitTrack>> LitListAppearances(const CLitKeyframer& keyframer);
 /// What the new animation says itself holds. They keep their seconds if it has another frame rate.

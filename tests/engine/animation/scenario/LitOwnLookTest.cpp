@@ -185,17 +185,25 @@ TEST_F(LitOwnLookTest, PartsGetTheirColorsAtTheirFormerStepsAndTheOldAnimationsF
     const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
     m_document.Change(*m_document.m_bolt, color);
     EXPECT_EQ(m_document.m_twin->GetEffectiveAlpha(), 0);
+    // Seen through from the start, but less so for some steps.
+    for (const auto& [time, opacity] : {std::pair(0, 90), {20, 200}, {60, 90}}) {
+        GetCore().GetKeyframer()->SetTimePos(float(time), nullptr, true);
+        m_document.Change(*m_document.m_lamp,
+                          Make<CLitPropUChar>(u"Actor.Alpha", std::uint8_t(opacity)));
+    }
     const std::vector<LitRef<CLitVornic>> documents = SaveAndOpen();
     Write(scenario::Moves("Group.Lamp", {{0, 0}, {50, 10}}));
     for (const LitRef<CLitVornic>& core : documents) {
         EXPECT_TRUE(core->GetScenarioManager()->LoadScenario(m_file));
         CLitSceneManager& scene = *core->GetSceneManager();
         CLitKAssyGroup &bolt = *scene.FindNodeByPath("Group.Bolt")->AsKGroup(),
-                       &twin = *scene.FindNodeByPath("Group.Twin")->AsKGroup();
-        for (const int time : {0, 50}) {
+                       &twin = *scene.FindNodeByPath("Group.Twin")->AsKGroup(),
+                       &lamp = *scene.FindNodeByPath("Group.Lamp")->AsKGroup();
+        for (const int time : {0, 20, 50}) {
             core->GetKeyframer()->SetTimePos(float(time), nullptr, true);
             EXPECT_EQ(GetText(bolt, *color) == ToText(*color).toStdString(), time == 50);
             EXPECT_EQ(twin.GetEffectiveAlpha(), 255);
+            EXPECT_EQ(lamp.GetEffectiveAlpha(), 90);
         }
         EXPECT_EQ(core->GetKeyframer()->GetLastKeyTime(), 50);
     }
