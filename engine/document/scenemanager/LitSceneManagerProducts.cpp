@@ -226,6 +226,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
         group->SetDisplayName(QString()); // for the product to give
         {
             const QScopedValueRollback inserted(loader->m_pInserted, group.get());
+            const CLitIOManager::InsertionScope losses(*io);
             loader->LoadGroups({group.get()});
         }
         if (!group->HasChildren()) {

@@ -36,6 +36,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 
 namespace {
 
@@ -144,15 +145,14 @@ std::unique_ptr<CLitDBRoot> CLitSceneManager::OpenFileByType(LitModelLoad& load)
     const LitModelReader reader = readers.value(extension, readers.value(QString()));
     // What has a parent was named by a document, unless the user has just chosen it.
     const QString& path = load.m_model.m_path;
-    if (CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr) {
-        if (!load.m_pParent || platform::wasChosen(LitGetRealPath(path)))
-            io->GetFileOrigins().AddOpened(path);
-        io->GetFileOrigins().AddContent(path);
-    }
+    CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    if (io && (!load.m_pParent || platform::wasChosen(LitGetRealPath(path))))
+        io->GetFileOrigins().AddOpened(path);
     CLitLoadOnDemandManager* const demand =
         m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
     if (demand && load.m_bAsDocument) demand->ForgetFailures();
     std::unique_ptr<CLitDBRoot> result = reader ? reader(*this, load) : nullptr;
+    if (io && result) io->GetFileOrigins().AddContent(path);
     if (demand && load.m_pParent) demand->NoteRead(path, result != nullptr);
     CLitScenarioManager* const scenarios = m_pVornic ? m_pVornic->GetScenarioManager() : nullptr;
     if (scenarios && load.m_pParent)
@@ -271,6 +271,9 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
         const LitRef<CLitPropertySet> formerView(
             load.m_bAsDocument && camera ? camera->GetNeutralSet() : nullptr);
         if (formerView) camera->SetNeutralSet(nullptr);
+        std::optional<CLitIOManager::InsertionScope> insertion;
+        if (CLitIOManager* const io = m_pVornic->GetIOManager(); io && !load.m_bAsDocument)
+            insertion.emplace(*io);
         if (!OpenFileByType(load)) {
             if (formerView) camera->SetNeutralSet(formerView);
             continue;

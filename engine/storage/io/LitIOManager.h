@@ -10,6 +10,7 @@
 #include "Fennix/object/LitDispatcher.h"
 #include "Fennix/object/LitManager.h"
 
+#include <QScopedValueRollback>
 #include <QStringList>
 
 #include <functional>
@@ -142,6 +143,7 @@ public:
     void SetUndefinedValues() { m_losses.m_bUndefinedValues = true; }
     void SetOtherIncomplete(const QString& file) { m_lossesOfOthers[file].m_bIncomplete = true; }
     class OtherFilesScope;
+    class InsertionScope;
     /// What the group has from a file is saved in the document itself from now on. An empty path:
     /// it stays in that file after all.
     void SetTakenIn(CLitAssyGroup& group, const QString& file);
@@ -318,6 +320,18 @@ private:
     LitLosses m_losses;
     std::map<QString, LitLosses> m_lossesOfOthers;
     std::map<LitRef<CLitAssyGroup>, QString> m_takenIn;
+};
+
+/// While it lives, what is read comes into the document from a file that stays as it is: no save
+/// loses what that holds besides.
+class CLitIOManager::InsertionScope {
+public:
+    explicit InsertionScope(CLitIOManager& manager)
+        : m_losses(manager.m_losses), m_lossesOfOthers(manager.m_lossesOfOthers) {}
+
+private:
+    const QScopedValueRollback<LitLosses> m_losses;
+    const QScopedValueRollback<std::map<QString, LitLosses>> m_lossesOfOthers;
 };
 
 /// While it lives, what is read comes from a file that the document only names. One that passes

@@ -119,7 +119,6 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
         core.GetProjectOptions().CopyProjectOptions(*chosen);
 
     const LitFileErrorScope errors(core);
-    io->GetFileOrigins().AddContent(files.m_xml);
     const bool wasIncomplete = io->IsIncomplete();
     io->SetIncomplete(files.m_bDamaged);
     if (context.m_bAsDocument) io->SetGeometryFile(files.m_geometry);
@@ -165,6 +164,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
         LitReportFileError(&core, LIT_FILE_INCOMPLETE, {files.m_shownPath});
     io->SetIncomplete(io->IsIncomplete() || wasIncomplete);
     if (!isRead) return nullptr;
+    io->GetFileOrigins().AddContent(files.m_xml);
 
     // In another unit it has got a group, for its parts.
     CLitAssyGroup* const group = context.m_pParentGroup;

@@ -837,6 +837,22 @@ TEST_F(ControlTest, AScriptSavesNoDocumentThatIsntThere) {
     }
 }
 
+TEST_F(ControlTest, AScriptGoesOnSavingWhenAProductHasntComeWhole) {
+    Open();
+    m_user.write("broken.vrk", "PK");
+    const QString bare = m_user.path("bare.vrkXml");
+    ASSERT_TRUE(WriteSample(bare));
+    ASSERT_TRUE(QFile::remove(m_user.path("bare.vrkGeom")));
+    for (const QString& product : {m_user.path("broken.vrk"), bare})
+        for (const auto& [method, arguments] :
+             {std::pair("AddProductIn", QVariantList{product, "-1"}), {"Merge", {product}}}) {
+            SCOPED_TRACE(method + product.toStdString());
+            EXPECT_EQ(m_control->invokeByName(method, InvokeKind::Call, arguments).status,
+                      platform::Status::Ok);
+            Save(m_user.path("copy.vrk"));
+        }
+}
+
 TEST_F(ControlTest, ARemoteDocumentThatWasSavedHereStaysHere) {
     const servers::Variable direct("no_proxy", "127.0.0.1");
     const servers::WebServer server;
