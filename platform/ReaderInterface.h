@@ -138,6 +138,9 @@ struct PDModel {
     /// On top of the others. The reader gives it a name of its own.
     Annotation (*add)(Page* page, Atom subtype, PageRect rect);
     bool (*remove)(Page* page, Annotation annotation);
+    /// From 1. Readers have it since this version of the table.
+    static constexpr std::uint32_t kWithPageNumbers = 0x60001;
+    std::int32_t (*numberOf)(Page* page);
 };
 
 /// User actions on a selected annotation.

@@ -67,7 +67,8 @@ bool AnnotHandlerDoClick(const pdf::AnnotationHandler*, pdf::PageView* view,
     if (!players || !parent) return true;
     CLitPDPage& page = players->AddPage(host.view->pageOf(view));
     if (page.HasPlayerWindow(annotation)) return true;
-    const LitExtractedDocument extracted = ExtractEmbeddedDocument(DocumentOf(view), annotation);
+    const LitExtractedDocument extracted =
+        ExtractEmbeddedDocument(host.view->pageOf(view), annotation);
     if (extracted.path.isEmpty()) return true;
 
     auto* window = new QWidget(parent);

@@ -19,6 +19,7 @@ namespace pdf = platform::pdf;
 namespace {
 
 constexpr int kDocumentFilter = 79100;
+constexpr int kNameWithPage = 70029;
 constexpr char kDocumentKey[] = "QMKavroPlayerF";
 constexpr char kAppearance[] = "BT /TRELLANET 16 Tf 10 40 TD ( Trellane)Tj ET "
                                "q 10 w 0.5 0.5 0.5 RG 1 1 99 99 re S Q";
@@ -165,9 +166,10 @@ pdf::Annotation RestoreAnnotation(pdf::PageView* view, pdf::Page* page, pdf::Pag
     });
 }
 
-LitExtractedDocument ExtractEmbeddedDocument(pdf::Document* document, pdf::Annotation annotation) {
+LitExtractedDocument ExtractEmbeddedDocument(pdf::Page* page, pdf::Annotation annotation) {
     const pdf::Cos& cos = *Host().cos;
-    pdf::Object* dictionary = Host().model->dictionaryOf(document, annotation);
+    const pdf::PDModel& model = *Host().model;
+    pdf::Object* dictionary = model.dictionaryOf(model.documentOf(page), annotation);
     pdf::Object* embedded = cos.get(dictionary, kDocumentKey);
     if (cos.kindOf(embedded) != pdf::ObjectKind::Stream) return {};
     pdf::Stream* data = cos.openData(embedded);
@@ -181,6 +183,8 @@ LitExtractedDocument ExtractEmbeddedDocument(pdf::Document* document, pdf::Annot
     QString name = CleanName(QString::fromUtf8(fileName));
     if (name.isEmpty()) name = CleanName(QString::fromUtf8(cos.textOf(cos.get(dictionary, "NM"))));
     if (name.isEmpty()) name = QString::number(annotation.number);
+    if (model.version >= pdf::PDModel::kWithPageNumbers)
+        name = platform::text(kNameWithPage, {name, QString::number(model.numberOf(page))});
     const char* subtype = Host().core->textOf(cos.nameOf(cos.get(embedded, "Subtype")));
     QString extension = CleanName(QString::fromUtf8(subtype)).toLower();
     if (extension.isEmpty()) extension = QStringLiteral("vrk");

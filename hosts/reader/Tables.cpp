@@ -218,6 +218,12 @@ bool removeAnnotation(pdf::Page* page, pdf::Annotation annotation) {
     return attempt([&] { return need(page).remove(annotation); });
 }
 
+std::int32_t numberOf(pdf::Page* page) {
+    const auto& pages = page->document->pages;
+    const auto isMeant = [page](const pdf::Page& each) { return &each == page; };
+    return std::int32_t(std::ranges::find_if(pages, isMeant) - pages.begin()) + 1;
+}
+
 // Windows
 
 pdf::Menu* findMenu(const char* name) {
@@ -284,14 +290,15 @@ constexpr pdf::Cos kCos = {.version = pdf::Cos::kVersion,
                            .newStream = newStream,
                            .share = shareObject};
 
-constexpr pdf::PDModel kModel = {.version = pdf::PDModel::kVersion,
+constexpr pdf::PDModel kModel = {.version = pdf::PDModel::kWithPageNumbers,
                                  .documentOf = documentOf,
                                  .isValid = isValid,
                                  .rectOf = rectOf,
                                  .indexOf = indexOf,
                                  .dictionaryOf = dictionaryOf,
                                  .add = addAnnotation,
-                                 .remove = removeAnnotation};
+                                 .remove = removeAnnotation,
+                                 .numberOf = numberOf};
 
 constexpr pdf::AcroView kView = {
     .version = pdf::AcroView::kVersion,

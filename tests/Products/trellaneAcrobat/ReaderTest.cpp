@@ -222,7 +222,7 @@ TEST_F(ReaderTest, WhatIsSavedInThePlayerStaysWithTheUser) {
     }));
     Do({"key Return"});
     const QDir documents(HomePath() + "/Documents");
-    EXPECT_TRUE(WaitUntil([&] { return documents.exists("Gear_motor.vrk"); }));
+    EXPECT_TRUE(WaitUntil([&] { return documents.exists("Gear_motor, page 1.vrk"); }));
 }
 
 TEST_F(ReaderTest, ADocumentThatCantBeOpenedCanBeTriedAgain) {
