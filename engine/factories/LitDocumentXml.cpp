@@ -23,6 +23,7 @@
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitShownForLook.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -302,6 +303,7 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     if (!scene) return false;
     if (context.m_path.isEmpty()) context.m_path = path;
     CLitIOManager* const io = m_pVornic->GetIOManager();
+    const LitWithoutLooks withoutLooks(*m_pVornic);
 
     const LitRef<CLitVersionHistoryList> history = io ? io->CopyVersionHistory() : nullptr;
     if (io && io->GetVersionHistory()) io->GetVersionHistory()->EnsureCurrentEntry();
@@ -374,6 +376,7 @@ bool CLitKObjGlobalServer::SaveViews(const QString& path, const std::vector<CLit
     const CLitViewportManager* const viewports =
         m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
     if (!viewports) return false;
+    const LitWithoutLooks withoutLooks(*m_pVornic);
     XmlDocument document;
     CLitSaveContext context;
     context.m_path = path;

@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitForwardRef.h"
 #include "engine/settings/profiles/LitKProfileManager.h"
+#include "engine/views/LitShownForLook.h"
 #include "engine/views/LitViewProperties.h"
 
 #include <QString>
@@ -67,6 +68,7 @@ public:
     /// What that one had otherwise than the animation: numbers of properties, or 0 for whether an
     /// object was shown. Only to be compared with: some may be gone.
     std::set<std::pair<const CLitModifiable*, std::int32_t>> m_ownOfStartView;
+    LitShownForLook m_shownForLook;
     /// In bytes
     static std::size_t GetSizeOf(const MissingContent& content) {
         return content.size() * (sizeof(MissingContent::value_type) + 4 * sizeof(void*));

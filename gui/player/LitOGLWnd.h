@@ -4,7 +4,6 @@
 #include "Fennix/object/LitRef.h"
 #include "gui/controls/frame/LitCommandTarget.h"
 #include "gui/controls/frame/LitViewportContainer.h"
-#include "gui/player/LitSavedLook.h"
 
 #include <QDateTime>
 #include <QTimer>
@@ -69,9 +68,8 @@ public:
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
     /// Before a save by the user, or when the present views go: asks whether they are to keep what
-    /// he has changed there. The same question is about what he has shown or hidden before he chose
-    /// the present view, with which the saved document would open. False when he would rather go
-    /// on.
+    /// he has changed there, and the document what he has shown or hidden for a look. False when he
+    /// would rather go on.
     bool TakeIntoView(bool isSave = true);
     /// The same where nobody can be asked, as when a host saves: the views keep it, but for what
     /// was shown or hidden.
@@ -83,7 +81,6 @@ public:
     bool HaveOthersSaved(const QString& path) const;
     /// The document has been saved in this file, which is its own from now on.
     void OnSaved(const QString& path);
-    LitSavedLook m_savedLook;
 
     QPoint ScreenToPixel(const QPoint& point) const override;
 

@@ -29,7 +29,6 @@
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
-#include "gui/player/LitSavedLook.h"
 #include "platform/Input.h"
 
 #include <QApplication>
@@ -82,26 +81,23 @@ void Play(CLitVornic& core, bool reverse) {
 
 /// The view of the start with what came later: notes at any time, and parts since the document was
 /// opened. Whatever else it doesn't name is to be hidden.
-LitRef<CLitView> AddLaterOnes(const CLitVornic& core, const CLitView& start,
-                              const LitSavedLook& look) {
+LitRef<CLitView> AddLaterOnes(const CLitVornic& core, const CLitView& start) {
     const LitRef<CLitView> whole = LitClone(start);
-    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)) {
-        const std::optional<LitVisibility> former = look.FindAtOpening(*actor);
-        if ((actor->IsSpecialActor() || !former) &&
-            former.value_or(actor->GetVisibilityAtRest()) == LIT_LIVING &&
-            !whole->StateContains(LIT_MODE_GHOSTED, actor))
+    const LitShownForLook& looks = core.GetViewManager()->m_shownForLook;
+    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+        if (looks.GetAtRest(*actor) == LIT_LIVING && !whole->StateContains(LIT_MODE_GHOSTED, actor))
             whole->AddToState(LIT_MODE_SHOWN, actor);
-    }
     return whole;
 }
 
-/// The document keeps what is shown now. Hidden is only what was so when it was opened.
-void KeepVisibility(const CLitVornic& core, const LitSavedLook& look) {
+/// The document keeps what is shown now. Hidden is only what is so in files.
+void KeepVisibility(const CLitVornic& core) {
+    const LitShownForLook& looks = core.GetViewManager()->m_shownForLook;
     const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
         if (LitVisibility(actor->GetVisibilityMode()) != actor->GetVisibilityAtRest() &&
             (actor->GetVisibilityMode() != LIT_MODE_HIDDEN ||
-             look.FindAtOpening(*actor) == LIT_INVISIBLE))
+             looks.GetAtRest(*actor) == LIT_INVISIBLE))
             command->SetActorVisibility(actor, actor->GetVisibilityMode());
     if (command->IsEmpty()) return;
     command->SetChained(true);
@@ -109,12 +105,12 @@ void KeepVisibility(const CLitVornic& core, const LitSavedLook& look) {
 }
 
 /// Objects and timeline as the animation begins, in one step.
-void RestoreAnimation(const CLitVornic& core, const CLitView& start, const LitSavedLook& look) {
+void RestoreAnimation(const CLitVornic& core, const CLitView& start) {
     const auto view = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     view->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    view->SetView(AddLaterOnes(core, start, look));
+    view->SetView(AddLaterOnes(core, start));
     core.GetCommandManager()->PushCommand(view);
-    KeepVisibility(core, look);
+    KeepVisibility(core);
     const auto time = LitMake<CLitCmdChangeTimePos>(core.GetKeyframer());
     time->SetChained(true);
     core.GetCommandManager()->PushCommand(time);
@@ -364,8 +360,7 @@ void CLitOGLWnd::AddAnimationCommands() {
     AddCommand(
         COMMAND_RESTORE_ANIMATION_PROPERTIES,
         [this, findAnimationView] {
-            if (CLitView* const start = findAnimationView())
-                RestoreAnimation(*GetVornic(), *start, m_savedLook);
+            if (CLitView* const start = findAnimationView()) RestoreAnimation(*GetVornic(), *start);
         },
         [findAnimationView](CLitUICommand& state) { state.Enable(findAnimationView()); });
 }

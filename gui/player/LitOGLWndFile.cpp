@@ -7,6 +7,7 @@
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/storage/io/LitFileKinds.h"
@@ -53,6 +54,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 
 // The commands of the File menu that act on the open document.
 
@@ -153,15 +155,43 @@ private:
     platform::PromptResponder* const m_former;
 };
 
-/// Names one of the objects, and counts the others.
-QString Summarize(const auto& objects) {
-    QStringList names;
-    for (const auto& object : objects)
-        names << object->GetDisplayName().simplified();
-    const QString first = std::ranges::min(names);
-    return names.size() == 1
+using Objects = std::set<const CLitAssyGroup*>;
+
+/// What people know the objects in the branch by, with their number: an assembly stands for all
+/// that lies in it. Takes them out of the set. Returns how many other actors there are.
+std::size_t CollectNamed(CLitAssyGroup& branch, Objects& objects,
+                         std::vector<std::pair<std::size_t, const CLitAssyGroup*>>& named) {
+    const std::size_t first = named.size();
+    std::size_t others = branch.IsActor() ? 1 : 0;
+    if (objects.erase(&branch)) {
+        named.emplace_back(1, &branch);
+        others = 0;
+    }
+    for (CLitAssyNode& child : branch.GetChildren())
+        if (child.AsGroup()) others += CollectNamed(*child.AsGroup(), objects, named);
+    if (others > 0 || named.size() < first + 2 || !branch.GetParent()) return others;
+    std::size_t number = 0;
+    for (std::size_t place = first; place < named.size(); ++place)
+        number += named[place].first;
+    named.resize(first);
+    named.emplace_back(number, &branch);
+    return 0;
+}
+
+/// Names the largest of the objects, and counts the others.
+QString Summarize(const CLitVornic& core, Objects objects) {
+    std::vector<std::pair<std::size_t, const CLitAssyGroup*>> named;
+    CollectNamed(*core.GetSceneManager()->GetAssyRoot(), objects, named);
+    for (const CLitAssyGroup* const other : objects)
+        named.emplace_back(1, other);
+    const auto getOrder = [](const auto& object) {
+        return std::pair(-std::ptrdiff_t(object.first),
+                         object.second->GetDisplayName().simplified());
+    };
+    const QString first = getOrder(*std::ranges::min_element(named, {}, getOrder)).second;
+    return named.size() == 1
                ? first
-               : platform::text(TEXT_AND_MORE, {first, QString::number(names.size() - 1)});
+               : platform::text(TEXT_AND_MORE, {first, QString::number(named.size() - 1)});
 }
 
 /// Settings of a document that change without a step to undo.
@@ -338,12 +368,21 @@ bool CLitOGLWnd::TakeIntoView(bool isSave) {
         if (own) changed << name;
         const LitViewObjects objects =
             LitFindShownOtherwise(own ? *own->m_updated : *update.m_view, *update.m_updated);
-        if (!objects.IsEmpty())
-            looks << platform::text(TEXT_LOOK_IN_VIEW, {name, Summarize(objects.GetAll())});
+        Objects shown;
+        for (const auto& object : objects.GetAll())
+            shown.insert(object.get());
+        if (!shown.empty())
+            looks << platform::text(TEXT_LOOK_IN_VIEW, {name, Summarize(*core, shown)});
     }
-    const std::vector<const CLitActor*> unseen =
-        isSave ? m_savedLook.FindUnseen(*core) : std::vector<const CLitActor*>();
-    if (!unseen.empty()) looks << platform::text(TEXT_LOOK_AT_OPENING, {Summarize(unseen)});
+    LitShownForLook& shownForLook = core->GetViewManager()->m_shownForLook;
+    const bool isAtOpening = isSave && shownForLook.HasNews(*core);
+    if (isAtOpening) {
+        Objects shown;
+        for (const auto& [view, actors] : shownForLook.FindFormer(*core))
+            for (const auto& [actor, state] : actors)
+                shown.insert(actor);
+        looks << platform::text(TEXT_LOOK_AT_OPENING, {Summarize(*core, shown)});
+    }
     if (changed.isEmpty() && looks.isEmpty()) return true;
 
     // People also hide parts for a look, and don't mean the author's view: Return leaves that out.
@@ -376,8 +415,10 @@ bool CLitOGLWnd::TakeIntoView(bool isSave) {
     }
     LitLeaveOutUpdates(*core, leftOut);
     if (!taken.empty()) LitUpdateViews(*core, taken);
-    if (!unseen.empty())
-        m_savedLook.Settle(*core, takesLooks ? std::vector<const CLitActor*>() : unseen);
+    if (isAtOpening && takesLooks)
+        shownForLook.Keep(*core);
+    else if (isAtOpening)
+        shownForLook.LeaveOut();
     return true;
 }
 
@@ -480,6 +521,7 @@ QString CLitOGLWnd::KeepUnsavedWork() {
     // The document itself still has the former ones.
     const CLitVornic& core = *GetVornic();
     LitUpdateViewsUnasked(core, LitFindViewUpdates(core));
+    core.GetViewManager()->m_shownForLook.Keep(core);
     NobodyToAsk nobody;
     const QString documents = platform::documentsFolder() + u'/';
     const QString proposed = m_path.isEmpty()

@@ -218,8 +218,7 @@ bool CLitPWFrameWnd::HasUnsavedChanges() const {
 
 bool CLitPWFrameWnd::HasUnsavedWork() const {
     if (HasUnsavedChanges() && m_core->GetCommandManager()->IsModifiedByUser()) return true;
-    return m_pView && (GetRights() & LIT_RIGHT_SAVE) &&
-           (m_pView->m_savedLook.IsGone(*m_core) || !LitFindViewWork(*m_core).empty());
+    return m_pView && (GetRights() & LIT_RIGHT_SAVE) && !LitFindViewWork(*m_core).empty();
 }
 
 platform::PromptAnswer CLitPWFrameWnd::AskWhetherToSave(platform::PromptButtons buttons) {

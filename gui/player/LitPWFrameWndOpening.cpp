@@ -308,7 +308,6 @@ bool CLitPWFrameWnd::ReadDocument(const QString& path) {
     OnPathChanged();
     UpdateAfterLoad();
     core.GetCommandManager()->SetOpened();
-    if (m_pView) m_pView->m_savedLook.OnOpened(core);
     // The first picture of a large document takes long, too, and nothing is painted meanwhile.
     if (IsLarge(path)) {
         core.ShowStatus(opening);
@@ -320,7 +319,6 @@ bool CLitPWFrameWnd::ReadDocument(const QString& path) {
 }
 
 void CLitPWFrameWnd::OnDocumentSaved(const QString& path) {
-    m_pView->m_savedLook.OnSaved(*m_core);
     // Another document waits to be opened.
     if (m_bPathWaits) return;
     m_path = path;

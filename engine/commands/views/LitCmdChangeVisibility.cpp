@@ -444,18 +444,29 @@ bool CLitCmdChangeVisibility::Apply() {
 }
 
 void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
-    if (core.GetCommandManager()) m_nResting = core.GetCommandManager()->TakeNumber();
-    std::vector<CLitActor*> resting, inView;
+    LitRestingVisibility::States resting, inView;
+    bool isOnPaper = true;
     for (const auto& [actor, mode] : m_target) {
         const LitKeeper keeper = LitFindKeeper(core, *actor, nullptr);
         const bool isInBoth = keeper == LitKeeper::ANIMATION_AND_VIEW;
-        if (isInBoth || keeper == LitKeeper::VIEW) inView.push_back(actor.get());
-        if (isInBoth || keeper == LitKeeper::ANIMATION) resting.push_back(actor.get());
+        const auto state = LitVisibility(actor->GetVisibilityMode());
+        if (isInBoth || keeper == LitKeeper::VIEW) inView.emplace_back(actor.get(), state);
+        if (isInBoth || keeper == LitKeeper::ANIMATION) resting.emplace_back(actor.get(), state);
+        isOnPaper = isOnPaper && (actor->Is2dArea() || actor->IsBomVectorImage());
+    }
+    // In animation mode, the animation returns as it rests. The document begins as it was left.
+    CLitView* const start = LitIsInStartView(core) ? core.GetCurrentView() : nullptr;
+    const CLitCommandManager* const history = core.GetCommandManager();
+    const CLitCommand* const step = history ? history->GetRunning() : nullptr;
+    // Pages mean what they do. Areas and tables on the paper are deleted by hiding them.
+    const bool isLook = step && !step->IsByScript() && !step->IsEdit() && !isOnPaper;
+    if (CLitViewManager* const views = core.GetViewManager()) {
+        views->m_shownForLook.Note(nullptr, resting, isLook);
+        if (start) views->m_shownForLook.Note(start, inView, isLook);
     }
     m_resting.Take(resting);
-    // In animation mode, the animation returns as it rests. The document begins as it was left.
-    if (LitIsInStartView(core))
-        m_resting.TakeInView(*core.GetCurrentView(), inView);
+    if (start)
+        m_resting.TakeInView(*start, inView);
     else if (!core.IsAnimationMode() && core.GetViewOfAnimation())
         m_resting.TakeInView(*core.GetViewOfAnimation(), resting);
 }

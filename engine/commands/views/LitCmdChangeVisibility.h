@@ -71,12 +71,6 @@ public:
     bool m_bLasting = true;
     /// Parts that the user looks behind for the moment stay transparent.
     bool m_bKeepGhosts = false;
-    /// What the document keeps.
-    const LitRestingVisibility& GetResting() const { return m_resting; }
-    /// Since when: a number like those of the commands. Redone, the command gets a new one.
-    std::uint64_t GetRestingNumber() const { return m_nResting; }
-    /// The document is as before, whatever is shown now. Redone, the command changes it again.
-    void TakeBackResting() { m_resting.Restore(); }
 
     bool IsEdit() const override { return false; }
     bool IsIndependent() const override { return true; }
@@ -121,7 +115,6 @@ private:
     /// present time once it is shown: hidden again, it gets back what it had.
     std::vector<LitRef<CLitIModifier>> m_hiddenLooks;
     LitRestingVisibility m_resting;
-    std::uint64_t m_nResting = 0;
     bool m_bRests = false;
     bool m_bSwapped = false;
     bool m_bTidy = true;

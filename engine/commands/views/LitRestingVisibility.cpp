@@ -11,11 +11,12 @@
 /// Whether something below the object will be shown at rest that wouldn't be so if the object's
 /// state held for it, too.
 static bool ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state,
-                           const std::unordered_set<const CLitActor*>& changed) {
+                           const std::unordered_map<const CLitActor*, LitVisibility>& changed) {
     for (CLitAssyNode& child : object.GetChildren()) {
         const CLitActor* const actor = child.IsActor() ? child.AsActor() : nullptr;
+        const auto target = changed.find(actor);
         const auto own = !actor                    ? LIT_INVISIBLE
-                         : changed.contains(actor) ? LitVisibility(actor->GetVisibilityMode())
+                         : target != changed.end() ? target->second
                                                    : actor->GetVisibilityAtRest();
         if (GetVisibilityIn(state, own) != own) return true;
         CLitAssyGroup* const group = child.AsGroup();
@@ -54,17 +55,17 @@ void LitRestingVisibility::TakeOver(LitVisibility state, CLitAssyGroup& group) {
     if (alone) HandDown(state, group);
 }
 
-void LitRestingVisibility::Take(const std::vector<CLitActor*>& actors) {
-    const std::unordered_set<const CLitActor*> changed(actors.begin(), actors.end());
-    for (CLitActor* const actor : actors)
-        Take(*actor, changed);
+void LitRestingVisibility::Take(const States& actors) {
+    const std::unordered_map<const CLitActor*, LitVisibility> changed(actors.begin(), actors.end());
+    for (const auto& [actor, state] : actors)
+        Take(*actor, state, changed);
     HideProducts(actors);
 }
 
-void LitRestingVisibility::HideProducts(const std::vector<CLitActor*>& actors) {
+void LitRestingVisibility::HideProducts(const States& actors) {
     std::unordered_map<const CLitAssyGroup*, bool> hidden;
-    for (CLitActor* const actor : actors) {
-        if (actor->GetVisibilityMode() != LIT_MODE_HIDDEN) continue;
+    for (const auto& [actor, state] : actors) {
+        if (state != LIT_INVISIBLE) continue;
         const CLitAssyGroup* product = nullptr;
         for (const CLitAssyGroup* above = actor->GetParent(); above; above = above->GetParent())
             if (!above->GetInstanceOfPath().isEmpty()) product = above;
@@ -103,13 +104,12 @@ void LitRestingVisibility::KeepMoved(CLitAssyGroup& moved, CLitAssyGroup& parent
     if (ShowsAnything(moved)) MakeRoom(&parent, LIT_LIVING);
 }
 
-void LitRestingVisibility::Take(CLitActor& actor,
-                                const std::unordered_set<const CLitActor*>& changed) {
+void LitRestingVisibility::Take(
+    CLitActor& actor, LitVisibility state,
+    const std::unordered_map<const CLitActor*, LitVisibility>& changed) {
     // Documents have no element for it.
     if (actor.IsCompass())
-        return dynamic_cast<CLitICompass&>(actor).KeepVisibility(actor.GetVisibilityMode() ==
-                                                                 LIT_MODE_SHOWN);
-    const auto state = LitVisibility(actor.GetVisibilityMode());
+        return dynamic_cast<CLitICompass&>(actor).KeepVisibility(state == LIT_LIVING);
     MakeRoom(actor.GetParent(), state);
     const bool alone = state != LIT_LIVING && ShowsMoreBelow(actor, state, changed);
     if (!actor.IsVisibilityAlone() && (alone || actor.GetVisibilityState() != state))
@@ -126,20 +126,19 @@ void LitRestingVisibility::SetInView(CLitView& view, const LitViewObjects& all,
     }
 }
 
-void LitRestingVisibility::TakeInView(CLitView& view, const std::vector<CLitActor*>& actors) {
+void LitRestingVisibility::TakeInView(CLitView& view, const States& actors) {
     if (actors.empty()) return;
     FormerInView former{&view, {}, {}};
     ObjectsInView listed;
-    for (CLitActor* const actor : actors) {
+    for (const auto& [actor, target] : actors) {
         former.m_all.Insert(actor);
-        const std::int32_t mode = actor->GetVisibilityMode();
         // Whatever else a view shows, it hides.
-        if (mode != LIT_MODE_HIDDEN || view.m_applied.m_bSelection)
-            listed[std::size_t(mode)].Insert(actor);
+        if (target != LIT_INVISIBLE || view.m_applied.m_bSelection)
+            listed[std::size_t(target)].Insert(actor);
     }
     for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state) {
         const LitViewObjects& objects = view.GetActorState(state, true).m_objects;
-        for (CLitActor* const actor : actors)
+        for (const auto& [actor, target] : actors)
             if (objects.Contains(actor)) former.m_listed[std::size_t(state)].Insert(actor);
     }
     SetInView(view, former.m_all, listed);
@@ -153,11 +152,4 @@ void LitRestingVisibility::Restore() {
     for (const Former& former : std::views::reverse(m_former))
         former.m_group->SetVisibilityState(former.m_nState, false, former.m_bAlone);
     m_former.clear();
-}
-
-std::vector<const CLitAssyGroup*> LitRestingVisibility::GetChanged() const {
-    std::vector<const CLitAssyGroup*> changed;
-    for (const Former& former : m_former)
-        changed.push_back(former.m_group.get());
-    return changed;
 }

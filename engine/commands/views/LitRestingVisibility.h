@@ -5,7 +5,8 @@
 #include "Fennix/object/LitRef.h"
 
 #include <array>
-#include <unordered_set>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 class CLitActor;
@@ -16,16 +17,15 @@ public:
     LitRestingVisibility();
     ~LitRestingVisibility();
 
-    /// The actors will be as they are shown now when the document is opened again; what lies below
-    /// them rests as before.
-    void Take(const std::vector<CLitActor*>& actors);
-    /// The view will show the actors as they are shown now.
-    void TakeInView(CLitView& view, const std::vector<CLitActor*>& actors);
+    using States = std::vector<std::pair<CLitActor*, LitVisibility>>;
+    /// The actors will be so when the document is opened again; what lies below them rests as
+    /// before.
+    void Take(const States& actors);
+    void TakeInView(CLitView& view, const States& actors);
     /// Before something is moved to another group: what is seen of it won't be hidden there, and
     /// what is hidden with its present group stays so.
     void KeepMoved(CLitAssyGroup& moved, CLitAssyGroup& parent);
     void Restore();
-    std::vector<const CLitAssyGroup*> GetChanged() const;
 
 private:
     struct Former {
@@ -34,10 +34,11 @@ private:
         bool m_bAlone;
     };
 
-    void Take(CLitActor& actor, const std::unordered_set<const CLitActor*>& changed);
+    void Take(CLitActor& actor, LitVisibility state,
+              const std::unordered_map<const CLitActor*, LitVisibility>& changed);
     /// What the next version of a linked product brings into something that is hidden as a whole is
     /// hidden, too.
-    void HideProducts(const std::vector<CLitActor*>& actors);
+    void HideProducts(const States& actors);
     /// Nothing from the group upwards keeps what comes to it from that state.
     void MakeRoom(CLitAssyGroup* parent, LitVisibility state);
     void Set(CLitAssyGroup& group, LitVisibility state, bool alone = false);

@@ -23,6 +23,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitViewManager.h"
 #include "platform/Xml.h"
 
 #include <set>
@@ -199,6 +200,7 @@ void CLitVornic::EmptyDocument() {
     m_capturedView = nullptr;
     m_currentView = nullptr;
     m_toggledActors.clear();
+    if (CLitViewManager* const views = GetViewManager()) views->m_shownForLook = {};
     if (CLitKSelectionManager* selection = GetSelectionManager()) selection->ReleaseObjects();
     if (CLitSelectionHotSpotManager* hotSpots = GetHotSpotManager()) hotSpots->Clear();
     if (CLitViewportManager* const viewports = GetViewportManager())

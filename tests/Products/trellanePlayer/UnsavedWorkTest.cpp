@@ -106,16 +106,6 @@ protected:
 
 TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
     WriteAndOpen("sample.vrk");
-    const auto saveByPage = [this] {
-        const platform::Unattended script([](const QString&) {});
-        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
-    };
-    const auto setByPage = [this](std::int32_t mode) {
-        const platform::Unattended script([](const QString&) {});
-        const auto step = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
-        step->SetActorVisibility(Find("Ring gear z54"), mode);
-        GetCore().GetCommandManager()->PushCommand(step);
-    };
     const struct {
         const char* m_name;
         std::function<void()> m_act;
@@ -147,41 +137,9 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         {"one part alone again", [&] { Select("Cable gland"), Run(COMMAND_ISOLATE_SELECTION); },
          false},
         {"save the look", [&] { Run(COMMAND_SAVE); }, false},
-        {"back from the look", [&] { Run(COMMAND_UNDO); }, true},
+        {"back from the look", [&] { Run(COMMAND_UNDO); }, false},
         {"and forth", [&] { Run(COMMAND_REDO); }, false},
-        {"and back", [&] { Run(COMMAND_UNDO); }, true},
-        {"save without the look", [&] { Run(COMMAND_SAVE); }, false},
-        {"the look again", [&] { Run(COMMAND_REDO); }, false},
-        {"save it again", [&] { Run(COMMAND_SAVE); }, false},
-        {"everything again", [&] { Run(COMMAND_SHOW_ALL); }, true},
-        {"save everything", [&] { Run(COMMAND_SAVE); }, false},
-        {"one part alone after that",
-         [&] { Select("Cable gland"), Run(COMMAND_ISOLATE_SELECTION); }, false},
-        {"back to everything", [&] { Run(COMMAND_UNDO); }, false},
-        {"what the author had hidden", [&] { Select(LABEL), Run(COMMAND_HIDE_SELECTION); }, true},
-        {"save that", [&] { Run(COMMAND_SAVE); }, false},
-        {"one part alone for a long time",
-         [&] {
-             Select("Cable gland");
-             Run(COMMAND_ISOLATE_SELECTION);
-             GetCore().GetCommandManager()->ClearHistory();
-             Run(COMMAND_SAVE);
-         },
-         false},
-        {"everything after that time", [&] { Run(COMMAND_SHOW_ALL); }, true},
-        {"save it", [&] { Run(COMMAND_SAVE); }, false},
-        {"one part alone, saved by a page",
-         [&] {
-             Select("Ring gear z54");
-             Run(COMMAND_ISOLATE_SELECTION);
-             saveByPage();
-         },
-         false},
-        {"back from that", [&] { Run(COMMAND_UNDO); }, true},
-        {"save without it", [&] { Run(COMMAND_SAVE); }, false},
-        {"hidden by a page, and saved", [&] { setByPage(LIT_MODE_HIDDEN), Run(COMMAND_SAVE); },
-         false},
-        {"shown by the page", [&] { setByPage(LIT_MODE_SHOWN); }, false},
+        {"everything again", [&] { Run(COMMAND_SHOW_ALL); }, false},
         {"filter of the table", [&] { Run(COMMAND_SHOW_VISIBLE_ACTORS_ONLY); }, true},
         {"save the filter", [&] { Run(COMMAND_SAVE); }, false},
         {"order of the table",
@@ -416,20 +374,71 @@ TEST_F(UnsavedWorkTest, a_look_that_a_view_has_ended_is_saved_if_the_user_wants_
         for (const int command : {COMMAND_UNDO, COMMAND_UNDO, COMMAND_REDO, COMMAND_REDO})
             Run(command);
         EXPECT_EQ(countQuestions(answer), isWhole ? 1 : 0);
+        // The user goes on with what he sees.
         Run(COMMAND_REWIND);
-        EXPECT_EQ(Find(other)->IsVisible(), isWhole);
+        EXPECT_FALSE(Find(other)->IsVisible());
         Open("sample.vrk");
         EXPECT_EQ(Find(other)->IsVisible(), isWhole);
-        // What is as it was, or can be seen, needs no question.
+        // What is as it was needs no question.
         Select(part);
         Run(COMMAND_HIDE_SELECTION);
         Run(COMMAND_UNDO);
         showView();
         EXPECT_EQ(countQuestions(answer), 0);
-        Run(COMMAND_REWIND);
-        Run(COMMAND_HIDE_SELECTION);
-        EXPECT_EQ(countQuestions(answer), 0);
     }
+}
+
+TEST_F(UnsavedWorkTest, a_document_opens_without_what_was_hidden_for_a_look) {
+    const QString part = "Cable gland", other = "Ring gear z54";
+    const auto saveByPage = [this] {
+        const platform::Unattended script([](const QString&) {});
+        EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    };
+    const struct {
+        const char* m_name;
+        std::function<void()> m_save;
+        bool m_bHidden;
+    } cases[] = {{"closing",
+                  [&] {
+                      m_prompts.answers = {platform::PromptAnswer::Save, No};
+                      GetFrame().close();
+                      EXPECT_TRUE(waitFor([this] { return GetFrame().isHidden(); }));
+                      EXPECT_EQ(m_prompts.prompts.back().onReturn, No);
+                      GetFrame().show();
+                  },
+                  false},
+                 {"the user wants it", [&] { m_prompts.answers = {Yes}, Run(COMMAND_SAVE); }, true},
+                 {"a page saves", saveByPage, false},
+                 {"a page means it",
+                  [&] {
+                      {
+                          const platform::Unattended script([](const QString&) {});
+                          Select(other);
+                          Run(COMMAND_SHOW_SELECTION);
+                          Run(COMMAND_HIDE_SELECTION);
+                      }
+                      saveByPage();
+                  },
+                  true}};
+    for (const bool isInStartView : {false, true})
+        for (const auto& [name, save, isHidden] : cases) {
+            SCOPED_TRACE(name);
+            SCOPED_TRACE(isInStartView);
+            WriteAndOpen("sample.vrk");
+            GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+            if (isInStartView) GetCore().GetSceneManager()->ApplyStartView({});
+            Select(part);
+            Run(COMMAND_ISOLATE_SELECTION);
+            // He goes on for a long time.
+            GetCore().GetCommandManager()->ClearHistory();
+            Delete(LABEL);
+            save();
+            EXPECT_FALSE(Find(other)->IsVisible());
+            Open("sample.vrk");
+            if (isInStartView) GetCore().GetSceneManager()->ApplyStartView({});
+            EXPECT_EQ(Find(other)->IsVisible(), !isHidden);
+            EXPECT_FALSE(Find(LABEL));
+        }
 }
 
 TEST_F(UnsavedWorkTest, only_looks_are_asked_about_and_left_out) {
@@ -439,9 +448,9 @@ TEST_F(UnsavedWorkTest, only_looks_are_asked_about_and_left_out) {
         GetCore().GetViewportManager()->SetCameraSmoothTime(0);
         ASSERT_TRUE(waitFor([this] { return GetCore().GetCurrentViewport()->WasPainted(); }));
     };
-    const auto save = [this] {
+    const auto save = [this](platform::PromptAnswer answer) {
         m_prompts.texts.clear();
-        m_prompts.answers = {No};
+        m_prompts.answers = {answer};
         EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
         return m_prompts.texts.join(' ');
     };
@@ -464,7 +473,7 @@ TEST_F(UnsavedWorkTest, only_looks_are_asked_about_and_left_out) {
         GetCore().GetViewManager()->CaptureView(*GetCore().GetCurrentViewport(), "All", false));
     Select(shown);
     Run(COMMAND_HIDE_SELECTION);
-    EXPECT_EQ(save(), "");
+    EXPECT_TRUE(save(Yes).contains(shown));
 
     open();
     ASSERT_FALSE(Find(shown)->IsVisible());
@@ -473,10 +482,9 @@ TEST_F(UnsavedWorkTest, only_looks_are_asked_about_and_left_out) {
     Select(hidden);
     Run(COMMAND_HIDE_SELECTION);
     showAllInView();
-    const QString question = save();
-    EXPECT_TRUE(question.contains(hidden) && !question.contains(shown)) << question.toStdString();
+    EXPECT_TRUE(save(No).contains(shown + " and 1 more"));
     open();
-    EXPECT_TRUE(Find(shown)->IsVisible());
+    EXPECT_FALSE(Find(shown)->IsVisible());
     EXPECT_TRUE(Find(hidden)->IsVisible());
 
     // A section that another one replaces, and a table that is deleted
@@ -487,7 +495,7 @@ TEST_F(UnsavedWorkTest, only_looks_are_asked_about_and_left_out) {
     showAllInView();
     EXPECT_TRUE(Find(section)->IsVisible());
     EXPECT_TRUE(findTable()->IsVisible());
-    EXPECT_EQ(save(), "");
+    EXPECT_EQ(save(No), "");
     open();
     EXPECT_FALSE(Find(section)->IsVisible());
     EXPECT_FALSE(findTable()->IsVisible());

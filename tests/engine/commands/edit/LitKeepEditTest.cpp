@@ -1224,6 +1224,7 @@ TEST_F(LitKeepEditTest, PartsBelowPartsRestAsTheyAreShown) {
                 if (parts[i]->GetVisibilityMode() != modes[i])
                     command.SetActorVisibility(parts[i], modes[i]);
         });
+        GetCore().GetViewManager()->m_shownForLook.Keep(GetCore());
         ASSERT_TRUE(GetCore().GetIOManager()->SaveByExtension({}, path, {}));
         const LitRef<CLitVornic> opened = OpenDocument(path);
         CLitAssyNode* node = opened->GetSceneManager()->GetAssyRoot();

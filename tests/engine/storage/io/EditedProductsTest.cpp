@@ -13,6 +13,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -42,6 +43,8 @@ protected:
     }
     QString At(const QString& name) const { return m_folder.filePath(name); }
     bool Save(const CLitVornic& core, const char* name) const {
+        // Nothing was hidden for a look.
+        core.GetViewManager()->m_shownForLook.Keep(core);
         return core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {});
     }
     /// All parts have that height.

@@ -19,6 +19,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
@@ -63,6 +64,8 @@ protected:
         file.write(QByteArray(content).replace(former, text));
     }
     bool Save(const CLitVornic& core, const char* name) const {
+        // Nothing was hidden for a look.
+        core.GetViewManager()->m_shownForLook.Keep(core);
         return core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {});
     }
     static LitRef<CLitView> AddView(CLitVornic& core, const char* name) {
