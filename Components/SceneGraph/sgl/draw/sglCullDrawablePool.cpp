@@ -6,6 +6,7 @@
 #include "sgl/draw/sglEntryPoints.h"
 #include "sgl/draw/sglFrameStats.h"
 #include "sgl/geosets/sglDrawable.h"
+#include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglStateCache.h"
 #include "sgl/state/sglStateTable.h"
 #include "sgl/state/sglTransformStatelet.h"
@@ -33,8 +34,11 @@ std::uintptr_t groupOf(const sglStatelet& statelet) {
                : std::uintptr_t(statelet.getIndex());
 }
 
-bool isSurface(const sglDrawItem& item) {
-    return item.drawable->getPrimitiveClass() == SGL_POLYGONS;
+/// Thinner surfaces look nearly the same in any order, and cost less without one.
+bool coversOthers(const sglDrawItem& item) {
+    constexpr float LEAST_OPACITY = 0.3f;
+    return item.drawable->getPrimitiveClass() == SGL_POLYGONS &&
+           item.table->get<sglMaterial>(sglStateletType::Material).getAlpha() >= LEAST_OPACITY;
 }
 
 /// What is new among the next items gets its buffers together.
@@ -154,13 +158,13 @@ void sglCullDrawablePool::draw(sglStateCache& cache) {
     };
     // Surfaces that one can see through lie around and in each other, so that no order of them is
     // right everywhere. What is seen first covers the most: it comes last in each pixel.
-    const bool splits = sgl::s_depth_target && std::ranges::any_of(m_back, isSurface) &&
+    const bool splits = sgl::s_depth_target && std::ranges::any_of(m_back, coversOthers) &&
                         sgl::s_depth_target->begin();
     unsigned nearest = 0;
     if (splits) {
         cache.setDepthsOnly(true);
         drawInTime(m_back, cache, [&](const sglDrawItem& item) {
-            if (isSurface(item)) drawItem(item);
+            if (coversOthers(item)) drawItem(item);
         });
         flush();
         nearest = sgl::s_depth_target->end();
