@@ -3,7 +3,6 @@
 #include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitKeyOwner.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/views/LitSamePlace.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -38,45 +37,15 @@ bool LitIsLook(const CLitTrack& track) {
            LitIsLook(*track.GetOwner(), *track.GetKeyMap()->GetKeys().begin()->second->GetValue());
 }
 
-/// Also in documents that don't tell whose it is.
-static bool IsAppearance(const CLitTrack& track) {
-    static const std::array s_ids{CLitPropIDServer::Instance().GetID(u"Actor.Alpha"),
-                                  CLitPropIDServer::Instance().GetID(u"CuttingPlane.Enable")};
-    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(track.GetOwner());
-    return group && group->IsSpecialActor() && !group->IsCameraActor() &&
-           std::ranges::count(s_ids, track.GetPropertyId()) > 0;
-}
-
-/// A part's look is its own as long as that look lasts.
-static CLitTrack& GetLook(CLitTrack& track) {
-    for (const auto& [given, look] :
-         {std::pair(LIT_COLOR_GIVEN, u"Actor.Color"), {LIT_ALPHA_GIVEN, u"Actor.Alpha"}})
-        if (track.GetPropertyId() == CLitPropIDServer::Instance().GetID(given))
-            if (CLitTrack* const found =
-                    track.GetOwner()->GetTrack(CLitPropIDServer::Instance().GetID(look)))
-                return *found;
-    return track;
-}
-
-/// Something was only coloured or faded for some steps of the animation: in the end it looks as in
-/// the beginning.
-static bool IsPassing(CLitTrack& track) {
-    if (!LitIsLook(track) || IsAppearance(track)) return false;
-    CLitTrack& look = GetLook(track);
-    const LitRef<CLitProperty> first = look.GetValueAt(0),
-                               last = look.GetValueAt(float(look.GetLastKeyTime()));
-    return first && LitIsSameValue(*track.GetOwner(), *first, last.get());
-}
-
-/// The value that the animation begins with stays.
-static bool HasLookAtStart(CLitTrack& track) {
-    return track.GetOnlyValue() ||
-           (!track.IsEmpty() && track.GetKeyMap()->HasKey(0) && IsPassing(track));
+/// Labels have keys also for what nobody changes.
+static bool ChangesLook(CLitTrack& track) {
+    std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+    if (LitIsLook(track)) track.AppendChanges(changes);
+    return !changes.empty();
 }
 
 bool LitIsOwnLook(CLitTrack& track) {
-    return !track.IsOfAnimation() &&
-           (HasLookAtStart(track) || (LitIsLook(track) && !IsPassing(track)));
+    return !track.IsOfAnimation() && (track.GetOnlyValue() || ChangesLook(track));
 }
 
 /// The new animation says itself what becomes of them.
@@ -125,7 +94,7 @@ std::vector<LitRef<CLitTrack>> LitListOwnLook(const CLitKeyframer& keyframer) {
         if (IsLed(*object)) continue;
         for (const auto& [id, track] : object->GetTracks())
             // What comes from another scenario isn't the document's.
-            if (!track->GetOrigin() && HasLookAtStart(*track) && !track->IsOfAnimation())
+            if (!track->GetOrigin() && track->GetOnlyValue() && !track->IsOfAnimation())
                 look.push_back(track);
     }
     return look;
@@ -145,11 +114,35 @@ void LitReturnOwnLook(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack>> l
     Attach(keyframer, look);
 }
 
+/// Also in documents that don't tell whose it is.
+static bool IsAppearance(const CLitTrack& track) {
+    static const std::array s_ids{CLitPropIDServer::Instance().GetID(u"Actor.Alpha"),
+                                  CLitPropIDServer::Instance().GetID(u"CuttingPlane.Enable")};
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(track.GetOwner());
+    return group && group->IsSpecialActor() && !group->IsCameraActor() &&
+           std::ranges::count(s_ids, track.GetPropertyId()) > 0;
+}
+
+/// What was coloured or faded for steps in between ends with their animation.
+static void KeepLastChange(CLitTrack& track) {
+    std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+    track.AppendChanges(changes);
+    const LitRef<CLitProperty> first = track.GetValueAt(0);
+    if (changes.size() < 2 || !first) return;
+    const CLitKeyMap& former = *track.GetKeyMap();
+    const auto& [start, end] = changes.back();
+    const auto keys = LitMake<CLitKeyMap>();
+    keys->AddKeyValue(0, former.GetValueAt(0));
+    keys->AddKeyValue(start, LitClone(*first));
+    keys->AddKeyValue(end, former.GetValueAt(former.GetLastTime()));
+    track.SetKeyMap(keys);
+}
+
 std::vector<LitRef<CLitTrack>> LitListAppearances(const CLitKeyframer& keyframer) {
     std::vector<LitRef<CLitTrack>> appearances;
     for (const LitRef<CLitModifiable>& object : keyframer.GetAnimatedObjects())
         for (const auto& [id, track] : object->GetTracks())
-            if (!track->IsEmpty() && !track->GetOrigin() && !HasLookAtStart(*track) &&
+            if (!track->IsEmpty() && !track->GetOrigin() && !track->GetOnlyValue() &&
                 (IsAppearance(*track) || LitIsOwnLook(*track)))
                 appearances.push_back(track);
     return appearances;
@@ -159,6 +152,7 @@ void LitReturnAppearances(CLitKeyframer& keyframer, std::vector<LitRef<CLitTrack
                           std::uint32_t formerRate) {
     DropAnimated(appearances);
     for (const LitRef<CLitTrack>& track : appearances) {
+        if (!IsAppearance(*track)) KeepLastChange(*track);
         if (keyframer.GetFPS() != formerRate)
             ScaleTimes(*track, double(keyframer.GetFPS()) / formerRate);
         EndAt(*track, keyframer.GetEnd());

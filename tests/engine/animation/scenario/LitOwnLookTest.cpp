@@ -186,7 +186,7 @@ TEST_F(LitOwnLookTest, PartsGetTheirColorsAtTheirFormerStepsAndTheOldAnimationsF
     m_document.Change(*m_document.m_bolt, color);
     EXPECT_EQ(m_document.m_twin->GetEffectiveAlpha(), 0);
     // Seen through from the start, but less so for some steps.
-    for (const auto& [time, opacity] : {std::pair(0, 90), {20, 200}, {60, 90}}) {
+    for (const auto& [time, opacity] : {std::pair(0, 90), {20, 200}, {60, 80}}) {
         GetCore().GetKeyframer()->SetTimePos(float(time), nullptr, true);
         m_document.Change(*m_document.m_lamp,
                           Make<CLitPropUChar>(u"Actor.Alpha", std::uint8_t(opacity)));
@@ -203,7 +203,7 @@ TEST_F(LitOwnLookTest, PartsGetTheirColorsAtTheirFormerStepsAndTheOldAnimationsF
             core->GetKeyframer()->SetTimePos(float(time), nullptr, true);
             EXPECT_EQ(GetText(bolt, *color) == ToText(*color).toStdString(), time == 50);
             EXPECT_EQ(twin.GetEffectiveAlpha(), 255);
-            EXPECT_EQ(lamp.GetEffectiveAlpha(), 90);
+            EXPECT_EQ(lamp.GetEffectiveAlpha(), time == 50 ? 80 : 90);
         }
         EXPECT_EQ(core->GetKeyframer()->GetLastKeyTime(), 50);
     }
