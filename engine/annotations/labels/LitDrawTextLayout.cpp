@@ -62,7 +62,8 @@ void CLitDrawText::LayOutSymbols() {
     const QString& spacer = GetColumnSpacer();
     const auto show = [&](const QString& text) {
         QStringList lines = LitTextBlock::SplitLines(text);
-        lines.replaceInStrings(QStringLiteral("|"), spacer);
+        for (QString& line : lines)
+            line = m_block.ExpandTabs(line).replace(u'|', spacer);
         return lines;
     };
     QString text;
@@ -114,8 +115,10 @@ CLitDrawText::Extent CLitDrawText::GetTextExtent(const CLitViewport& viewport) {
 
 std::vector<LitTextStretch> CLitDrawText::FindStretches(const QString& line, int from, int to,
                                                         const CLitViewport& viewport) {
+    UpdateTextBlock(viewport);
     const auto show = [this](const QString& text) {
-        return LitTextBlock::SplitLines(text).front().replace(u'|', GetColumnSpacer());
+        return m_block.ExpandTabs(LitTextBlock::SplitLines(text).front())
+            .replace(u'|', GetColumnSpacer());
     };
     return CLitVectorFontServer::FindStretches(show(line), int(show(line.left(from)).size()),
                                                int(show(line.left(to)).size()), GetFont(),

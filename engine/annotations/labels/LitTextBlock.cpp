@@ -13,7 +13,7 @@ LitTextBlock::LitTextBlock() = default;
 LitTextBlock::~LitTextBlock() = default;
 
 QStringList LitTextBlock::SplitLines(const QString& text) {
-    return QString(text).remove(u'\r').replace(u'\t', QStringLiteral("  ")).split(u'\n');
+    return QString(text).remove(u'\r').split(u'\n');
 }
 
 float LitTextBlock::MeasureLine(const QString& line, const CLitLogFont& font) {
@@ -32,10 +32,11 @@ void LitTextBlock::SetText(CLitVectorFontServer* server, const QString& text,
                            const CLitLogFont& font) {
     m_lines.clear();
     m_fWidth = 0;
+    m_tabs = {text, font};
     const QString spacer = text.contains(u'|') ? ComputeColumnSpacer(font) : QString();
     for (const QString& source : SplitLines(text)) {
         Line line{LitMake<CLitVectorText>(server), {}};
-        const QStringList columns = source.split(u'|');
+        const QStringList columns = ExpandTabs(source).split(u'|');
         const QString shown = columns.join(spacer);
         int gap = 0;
         for (const QString& column : columns.first(columns.size() - 1)) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/annotations/labels/LitTabStops.h"
 #include "Fennix/object/LitRef.h"
 #include "sgl/sglVec.h"
 
@@ -7,7 +8,6 @@
 
 #include <vector>
 
-class CLitLogFont;
 class CLitVectorFontServer;
 class CLitVectorText;
 
@@ -18,7 +18,7 @@ public:
     LitTextBlock();
     ~LitTextBlock();
 
-    /// A line feed ends a line, a tab is two blanks, a carriage return nothing. Never empty.
+    /// A line feed ends a line, a carriage return is nothing. Never empty.
     static QStringList SplitLines(const QString& text);
     /// Of one line, as it stands.
     static float MeasureLine(const QString& line, const CLitLogFont& font);
@@ -27,6 +27,8 @@ public:
 
     /// Without a server the block has its size but no glyphs.
     void SetText(CLitVectorFontServer* server, const QString& text, const CLitLogFont& font);
+    /// A line of the text, or the beginning of one, with blanks in the place of tabs.
+    QString ExpandTabs(const QString& line) const { return m_tabs.Expand(line); }
     int GetLineCount() const { return int(m_lines.size()); }
     /// Of the widest line.
     float GetWidth() const { return m_fWidth; }
@@ -41,6 +43,7 @@ private:
         std::vector<float> m_rules;
     };
 
+    LitTabStops m_tabs;
     std::vector<Line> m_lines;
     float m_fWidth = 0;
 };

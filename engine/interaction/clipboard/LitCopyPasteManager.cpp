@@ -26,6 +26,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QTextBoundaryFinder>
 
 #include <vector>
@@ -193,8 +194,10 @@ bool CLitCopyPasteManager::PasteImageFiles(CLitViewport& viewport, const QString
 }
 
 bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text) {
-    if (text.isEmpty()) return false;
-    QString lines = text;
+    // Many programs end the last line, too.
+    const qsizetype end = text.lastIndexOf(QRegularExpression(QStringLiteral("[^\\r\\n]"))) + 1;
+    if (end == 0) return false;
+    QString lines = text.first(end);
     const auto make = [&](const QPointF& point) {
         LitRef<CLitTextMultiplePoints> label = CLitTextMultiplePoints::CreatePastedLabel(
             &viewport, point.toPoint(), lines, platform::text(TEXT_PASTED_LABEL).arg(m_nPasted));
@@ -215,7 +218,7 @@ bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text
     if (const double room = LitGetSeenRoom(viewport, {}).width(); box.width() > room) {
         constexpr double MARGINS = 0.5;
         CLitDrawText& drawn = *label->GetDrawText();
-        lines = BreakLines(text, drawn.GetFont(),
+        lines = BreakLines(lines, drawn.GetFont(),
                            room / drawn.GetTextExtent(viewport).m_fLineHeight - MARGINS);
         label = make(cursor);
         box = measure(*label);

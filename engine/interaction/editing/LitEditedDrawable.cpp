@@ -49,8 +49,10 @@ LitEditedDrawable PlaceOnPanel(CLitDraw2dWidgetTextPaperSpace& panel,
     layout.m_nAlignment = panel.m_nAlignment;
     layout.m_fBlockWidth = float(box.width()) - 2 * margin;
     layout.m_findStretches = [&panel, height](const QString& line, int from, int to) {
-        return CLitVectorFontServer::FindStretches(line, from, to, panel.GetFont(),
-                                                   CLitVectorText::GetEmSize(height));
+        return CLitVectorFontServer::FindStretches(
+            panel.ExpandTabs(line), int(panel.ExpandTabs(line.left(from)).size()),
+            int(panel.ExpandTabs(line.left(to)).size()), panel.GetFont(),
+            CLitVectorText::GetEmSize(height));
     };
     return {layout, box};
 }

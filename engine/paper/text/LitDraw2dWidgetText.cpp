@@ -1,5 +1,6 @@
 #include "engine/paper/text/LitDraw2dWidgetText.h"
 
+#include "engine/annotations/labels/LitTextBlock.h"
 #include "engine/annotations/labels/LitVectorText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
@@ -62,11 +63,11 @@ const CLitDraw2dWidgetTextPaperSpace::Layout& CLitDraw2dWidgetTextPaperSpace::Ge
     if (!m_layout.m_lines.empty() && m_layout.m_text == GetText() &&
         GetFont().IsEqual(m_layout.m_font))
         return m_layout;
-    m_layout = {GetText(), GetFont().m_Font, {}};
-    for (const QString& line : QString(GetText()).remove(u'\r').split(u'\n')) {
+    m_layout = {GetText(), GetFont().m_Font, {GetText(), GetFont()}, {}};
+    for (const QString& line : LitTextBlock::SplitLines(GetText())) {
         const auto glyphs =
             LitMake<CLitVectorText>(m_pVornic ? m_pVornic->GetVectorFontServer() : nullptr);
-        glyphs->SetText(line, GetFont());
+        glyphs->SetText(m_layout.m_tabs.Expand(line), GetFont());
         m_layout.m_lines.push_back({glyphs, glyphs->GetAdvance(1)});
         m_layout.m_fWidth = std::max(m_layout.m_fWidth, glyphs->GetAdvance(1));
     }

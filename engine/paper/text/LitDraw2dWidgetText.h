@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/annotations/labels/LitDrawTextBase.h"
+#include "engine/annotations/labels/LitTabStops.h"
 #include "engine/paper/widgets/LitDraw2dWidgetPaperSpace.h"
 
 class CLitVectorText;
@@ -48,6 +49,8 @@ public:
     QRectF GetPixelRect(const CLitViewport* viewport) const override;
     /// The start of a line's base line, in device pixels.
     QPointF GetLineStart(const CLitViewport& viewport, std::size_t line) const;
+    /// A line of the text, or the beginning of one, as it is drawn.
+    QString ExpandTabs(const QString& line) const { return GetLayout().m_tabs.Expand(line); }
     /// Without background and border, only the lines of the text are there.
     bool IsOpaqueAt(const QPointF& point) const override;
 
@@ -70,6 +73,7 @@ private:
 
         QString m_text;
         LitLogFont m_font;
+        LitTabStops m_tabs;
         std::vector<Line> m_lines;
         float m_fWidth = 0;
     };

@@ -95,6 +95,22 @@ TEST(RangeMergerTest, MergesWhatMeetsOnTheCircle) {
     EXPECT_EQ(open.GetRanges(), (Ranges{{3, 4}, {-5, 2}}));
 }
 
+TEST(ClipboardTest, CellsOfASpreadsheetComeWithoutItsQuotesAndItsLastLineBreak) {
+    const struct {
+        QString text, html, read;
+    } CASES[] = {{"a\tb\r\nc\td\r\n", {}, "a\tb\nc\td"},
+                 {"\"two\nlines\"\t3\"\n4\t\"a \"\"b\"\"\"\n", {}, "two lines\t3\"\n4\ta \"b\""},
+                 {"\"two\nlines\"\n", "<table><td>two<br>lines</td></table>", "two\nlines"},
+                 {"\"a\"\nb\n", {}, "\"a\"\nb\n"}};
+    for (const auto& [text, html, read] : CASES) {
+        auto* const data = new QMimeData;
+        data->setText(text);
+        if (!html.isEmpty()) data->setHtml(html);
+        QGuiApplication::clipboard()->setMimeData(data);
+        EXPECT_EQ(GetClipboardText().value_or("").toStdString(), read.toStdString());
+    }
+}
+
 TEST(ClipboardTest, CarriesTextsFilesAndPictures) {
     const QString format = "QMKavroVornicObjectTextFormat";
     SetClipboardPrivateText("<Objects name=\"ä\"/>", format);

@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QUrl>
 
 namespace {
@@ -39,6 +40,25 @@ private:
     const QString m_type;
 };
 
+/// Spreadsheets end each row with a line break, also the last one, and put cells in quotes that
+/// have breaks of their own. Those stay only where there is no other cell.
+QString ReadCells(const QString& text) {
+    static const QRegularExpression s_quoted(
+        QStringLiteral("(?<![^\\t\\n])\"((?:[^\"]|\"\")*)\"(?![^\\t\\n])"));
+    QString cells = QString(text).remove(u'\r');
+    if (cells.endsWith(u'\n')) cells.chop(1);
+    QString read;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch& match : s_quoted.globalMatch(cells)) {
+        QString cell = match.captured(1).replace(QStringLiteral("\"\""), QStringLiteral("\""));
+        if (match.capturedLength() < cells.size()) cell = cell.simplified();
+        read += QStringView(cells).sliced(end, match.capturedStart() - end);
+        read += cell;
+        end = match.capturedEnd();
+    }
+    return read += QStringView(cells).sliced(end);
+}
+
 } // namespace
 
 bool HasClipboardData(const QString& mimeType) {
@@ -53,7 +73,10 @@ void SetClipboardText(const QString& text) { QGuiApplication::clipboard()->setTe
 std::optional<QString> GetClipboardText() {
     const QMimeData* data = clipboardData();
     if (!data || !data->hasText()) return std::nullopt;
-    return data->text();
+    const QString text = data->text();
+    const bool isTable =
+        text.contains(u'\t') || data->html().contains(QStringLiteral("<td"), Qt::CaseInsensitive);
+    return isTable ? ReadCells(text) : text;
 }
 
 void SetClipboardPrivateText(const QString& text, const QString& format) {

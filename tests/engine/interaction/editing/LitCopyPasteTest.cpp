@@ -688,7 +688,7 @@ TEST_F(LitCopyPasteTest, WhatIsPastedBesideTheSheetComesOntoIt) {
         for (const QString& text :
              {QStringLiteral(
                   "Check the oil level every 500 hours, and change the oil\nonce a year."),
-              QStringLiteral("運転時間ごとに油量を点検し、").repeated(3) + u'\n'}) {
+              QStringLiteral("運転時間ごとに油量を点検し、").repeated(6) + u'\n'}) {
             SetClipboardText(text);
             ASSERT_TRUE(GetSelections().Paste());
             const auto* const label =
