@@ -1,19 +1,24 @@
 #include "engine/scene/group/LitPlaceFromRest.h"
 
+#include "engine/commands/history/LitObjectState.h"
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
 #include "platform/Xml.h"
 
-static constexpr char PLACE[] = "Actor.Location", REST[] = "Rest";
+static constexpr char PLACE[] = "Actor.Location", REST[] = "Rest", AT_REST[] = "AtRest";
+
+static bool IsLinkedPart(const CLitModifiable& object) {
+    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return part && !part->IsSpecialActor() && LitIsInLinkedDocument(*part);
+}
 
 void LitWriteRest(const platform::XmlElement& values, const CLitModifiable& object,
                   const CLitProperty* rest) {
     const auto* const place = dynamic_cast<const CLitPropLocation*>(rest);
-    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(&object);
     if (const platform::XmlElement element = place ? values.child(PLACE) : platform::XmlElement();
-        element && part && !part->IsSpecialActor() && LitIsInLinkedDocument(*part))
+        element && IsLinkedPart(object))
         WriteXmlFrame(element, place->GetValue().GetFrame(), REST);
 }
 
@@ -36,4 +41,21 @@ void LitFollowRest(const platform::XmlElement& values, const CLitModifiable& obj
     frame.SetMatrix(present.GetMatrix() * former.GetInverseMatrix() * frame.GetMatrix());
     location.SetFrame(frame, true);
     place->SetValue(location);
+}
+
+void LitMarkKeyAtRest(const platform::XmlElement& key, const CLitModifiable& object,
+                      const CLitProperty& value) {
+    const CLitProperty* const rest = object.GetNeutralProperty(value.GetNameID());
+    if (rest && !dynamic_cast<const CLitPropLocation*>(rest) &&
+        LitObjectState::HaveSameValue(value, *rest) && IsLinkedPart(object))
+        key.setAttribute(AT_REST, "1");
+}
+
+LitRef<CLitProperty> LitFollowKeyAtRest(const platform::XmlElement& key,
+                                        const CLitModifiable& object,
+                                        const LitRef<CLitProperty>& value) {
+    const CLitProperty* const rest = value && key.attribute(AT_REST) == u"1"
+                                         ? object.GetNeutralProperty(value->GetNameID())
+                                         : nullptr;
+    return rest ? LitClone(*rest) : value;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Fennix/object/LitRef.h"
+
 class CLitModifiable;
 class CLitProperty;
 namespace platform {
@@ -16,3 +18,14 @@ void LitWriteRest(const platform::XmlElement& values, const CLitModifiable& obje
 /// The value was read there. Moves a place as far as the part has been moved since.
 void LitFollowRest(const platform::XmlElement& values, const CLitModifiable& object,
                    CLitProperty& value);
+
+/// Until something changes, keys have the value of a part at rest: its colour, for example. They
+/// take that of the next version.
+/// @{
+void LitMarkKeyAtRest(const platform::XmlElement& key, const CLitModifiable& object,
+                      const CLitProperty& value);
+/// The value that was read there, or the present one at rest.
+LitRef<CLitProperty> LitFollowKeyAtRest(const platform::XmlElement& key,
+                                        const CLitModifiable& object,
+                                        const LitRef<CLitProperty>& value);
+/// @}

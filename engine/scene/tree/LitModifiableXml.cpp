@@ -231,6 +231,7 @@ void CLitModifiable::SaveTracks(const platform::XmlElement& parent, CLitSaveCont
             ResolveLinkProperty(key->GetValue());
             key->GetValue()->WriteXml(keyElement);
             LitWriteRest(keyElement, *this, rest);
+            LitMarkKeyAtRest(keyElement, *this, *key->GetValue());
             XmlSetAttribute(keyElement, "Time", time);
             if (isFile) platform::appendAsText(trackElement, passing);
         }
@@ -326,7 +327,8 @@ void CLitModifiable::LoadTracks(const platform::XmlElement& element,
 
         const auto keys = LitMake<CLitKeyMap>();
         for (const platform::XmlElement& keyElement : keyElements)
-            if (const LitRef<CLitProperty> value = ReadValue(LitClone(*property), keyElement, own))
+            if (const LitRef<CLitProperty> value = LitFollowKeyAtRest(
+                    keyElement, *this, ReadValue(LitClone(*property), keyElement, own)))
                 keys->AddKeyValue(retiming.GetFrame(XmlGetIntAttribute(keyElement, "Time")), value);
         const auto track = LitMake<CLitTrack>(modifier);
         track->SetKeyMap(keys);

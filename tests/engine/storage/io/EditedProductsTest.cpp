@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitMarker.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/edit/LitNoteEdited.h"
@@ -545,4 +546,37 @@ TEST_F(LooksOfProductsTest, typed_opacities_stay_in_the_next_version_of_their_pr
         opened->GetKeyframer()->SetTimePos(time, nullptr, true);
         EXPECT_EQ(Describe(*opened), next);
     }
+}
+
+TEST_F(EditedProductsTest, until_the_step_that_changes_them_parts_look_as_in_the_next_version) {
+    const auto writePump = [this](const QByteArray& opacity) {
+        QFile file(At("pump.vrkXml"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write("<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'>"
+                   "<CLitAssyRoot Ident='-1'><CLitAssyGroup Ident='cover'><Neutral>"
+                   "<Actor.Alpha Value='" +
+                   opacity + "'/></Neutral></CLitAssyGroup></CLitAssyRoot></Server></DocumentVRK>");
+    };
+    const auto getOpacity = [this](CLitVornic& core) {
+        std::string numbers;
+        for (const float time : {0, 50, 90, 100}) {
+            core.GetKeyframer()->SetTimePos(time, nullptr, true);
+            const auto cover = core.GetObjGlobalServer()->FindModifiable("a.cover");
+            numbers += std::to_string(dynamic_cast<CLitKAssyGroup&>(*cover).GetAlpha()) + ' ';
+        }
+        return numbers;
+    };
+    writePump("200");
+    const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    core->GetKeyframer()->AddMarker(LitMake<CLitMarker>(100, "Step"));
+    core->GetKeyframer()->SetTimePos(100, nullptr, true);
+    const auto opacity = LitMake<CLitPropUChar>(IdOf(u"Actor.Alpha"));
+    opacity->SetValue(50);
+    const auto fade = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    fade->GetMap().SetProperty(core->GetObjGlobalServer()->FindModifiable("a.cover"), opacity);
+    core->GetCommandManager()->PushCommand(fade);
+    EXPECT_EQ(getOpacity(*core), "200 200 200 50 ");
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    writePump("120");
+    EXPECT_EQ(getOpacity(*OpenDocument(At("book.vrkXml"))), "120 120 120 50 ");
 }
