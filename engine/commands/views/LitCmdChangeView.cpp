@@ -435,10 +435,16 @@ bool CLitCmdChangeView::Apply() {
                                       : state.m_view->GetType() != CLitView::LIT_VIEW &&
                                             core->IsViewInAnimation());
     if (IsNotifying()) core->SetViewInAnimation(isOverAnimation);
-    if (isOverAnimation || !returns) Show(*core, state);
-    core->SetCurrentView(isShown ? current : nullptr);
     // Others apply views for a moment, and then what was there before.
     const bool isRecorded = state.m_bCaptured || m_before.m_bCaptured;
+    m_endedLooks.Restore();
+    if (isRecorded && isShown && state.m_view.get() == current.get()) {
+        const auto looks = core->GetViewManager()->m_shownForLook.FindFormer(*core);
+        if (const auto found = looks.find(current.get()); found != looks.end())
+            m_endedLooks.TakeInView(*current, found->second);
+    }
+    if (isOverAnimation || !returns) Show(*core, state);
+    core->SetCurrentView(isShown ? current : nullptr);
     if (isRecorded && (state.m_bCaptured || state.m_view->IsFullView()))
         core->GetViewManager()->m_missingContent = state.m_missingContent;
     if (isRecorded && !layer) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/commands/history/LitCommand.h"
+#include "engine/commands/views/LitRestingVisibility.h"
 #include "engine/document/core/LitForwardRef.h"
 #include "engine/views/LitChangesInView.h"
 #include "engine/views/LitLeftChanges.h"
@@ -87,6 +88,8 @@ private:
     CLitViewport* m_pViewport; // not owned
     State m_target;
     State m_before;
+    /// Who chooses the view with which the document was opened sees it as it was then.
+    LitRestingVisibility m_endedLooks;
     bool m_bNotifyVisibility = true;
     bool m_bSmooth = true;
 };

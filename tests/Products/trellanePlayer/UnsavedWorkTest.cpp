@@ -210,6 +210,7 @@ TEST_F(UnsavedWorkTest, what_the_key_for_annotations_has_hidden_is_there_when_it
     // In the view with which a document begins, too.
     CLitView* const start = GetCore().GetSceneManager()->ApplyStartView({});
     showAll();
+    GetCore().GetViewManager()->m_shownForLook.Keep(GetCore());
     Run(COMMAND_TOGGLE_COLLABORATION);
     Run(COMMAND_REWIND);
     EXPECT_FALSE(areShown());
@@ -439,6 +440,26 @@ TEST_F(UnsavedWorkTest, a_document_opens_without_what_was_hidden_for_a_look) {
             EXPECT_EQ(Find(other)->IsVisible(), !isHidden);
             EXPECT_FALSE(Find(LABEL));
         }
+}
+
+TEST_F(UnsavedWorkTest, the_view_of_the_start_is_whole_when_it_is_chosen) {
+    const QString hidden = "Ring gear z54";
+    WriteAndOpen("sample.vrk");
+    GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    CLitView& start = *GetCore().GetSceneManager()->ApplyStartView({});
+    Select(hidden);
+    Run(COMMAND_HIDE_SELECTION);
+    CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).ApplyView(start);
+    EXPECT_TRUE(Find(hidden)->IsVisible());
+    for (const auto& [command, isShown] : {std::pair(COMMAND_UNDO, false),
+                                           {COMMAND_UNDO, true},
+                                           {COMMAND_REDO, false},
+                                           {COMMAND_REDO, true},
+                                           {COMMAND_UNDO, false}}) {
+        Run(command);
+        EXPECT_EQ(Find(hidden)->IsVisible(), isShown);
+        EXPECT_EQ(start.StateContains(LIT_MODE_SHOWN, Find(hidden)), isShown);
+    }
 }
 
 TEST_F(UnsavedWorkTest, only_looks_are_asked_about_and_left_out) {
