@@ -87,14 +87,36 @@ void TurnWhatOpens(CLitViewport& viewport, const CLitFrame& former, const CLitFr
     if (!values->IsEmpty()) history.PushCommand(values);
 }
 
-/// Also when the step is undone or redone: the ground is below each time.
+/// Undone, the picture is as it was, be it upright or not. Redone, the change turns it again.
+class ReturnToView final : public CLitCommand {
+public:
+    explicit ReturnToView(CLitNavigator& navigator)
+        : m_navigator(&navigator), m_view(navigator.GetView()) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(ReturnToView); }
+    bool IsIndependent() const override { return true; }
+    bool Apply() override {
+        if (m_bUndone) m_navigator->SetView(m_view);
+        return true;
+    }
+    bool Swap() override {
+        m_bUndone = !m_bUndone;
+        return true;
+    }
+    void Capture() override {}
+
+private:
+    const LitRef<CLitNavigator> m_navigator;
+    const CLitNavigator::View m_view;
+    bool m_bUndone = false;
+};
+
 void TurnPicture(CLitViewport& viewport, const CLitFrame& former, const CLitFrame& present) {
     const CLitVornic* const core = viewport.GetVornic();
-    const CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
+    CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
     const CLitCamera* const camera = viewport.GetCamera();
-    if (!camera || !history || !(history->IsExecuting() || history->IsUndoing()) ||
-        core->IsChangingView() || core->GetKeyframer()->IsChangingTime() || IsOfView(viewport) ||
-        present.IsNear(former))
+    if (!camera || !history || !history->IsExecuting() || core->IsChangingView() ||
+        core->GetKeyframer()->IsChangingTime() || IsOfView(viewport) || present.IsNear(former))
         return;
     // A step that the animation shows may be upright only now.
     const auto isUpright = [&seen = camera->GetFrame()](const CLitFrame& vertical) {
@@ -104,6 +126,7 @@ void TurnPicture(CLitViewport& viewport, const CLitFrame& former, const CLitFram
     if (isUpright(present) && !isUpright(former)) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     navigator.AnnounceChange();
+    history->PushCommand(LitMake<ReturnToView>(navigator));
     CLitNavigator::View view = navigator.GetView();
     CLitFrame frame;
     frame.SetMatrix(GetTurn(camera->GetTargetPosition(), former, present) *

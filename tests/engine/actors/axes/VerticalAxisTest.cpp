@@ -186,10 +186,6 @@ TEST_F(VerticalAxisTest, StaysInViewsWhateverBecomesOfTheTiltedSystemTheyHadItFr
     DoubleClick(*system);
     GetManager().GetViews().AddUnique(
         m_core->GetViewManager()->CaptureView(*m_viewport, "Leaning", false));
-    const auto isSeenFrom = [&](const CLitNavigator::View& view) {
-        return navigator.GetView().m_location.GetFrame().IsNearTol(view.m_location.GetFrame(),
-                                                                   1e-4);
-    };
     const CLitNavigator::View view = navigator.GetView();
     const sglVec3f vertical = navigator.GetVerticalAxisVector();
     const std::function<void()> changes[] = {
@@ -204,17 +200,17 @@ TEST_F(VerticalAxisTest, StaysInViewsWhateverBecomesOfTheTiltedSystemTheyHadItFr
             const sglVec3f now = navigator.GetVerticalAxisVector();
             // A double-click turns the shown view, too, as long as nobody updates it.
             if (isShown && &change != changes) {
-                EXPECT_TRUE(isSeenFrom(view));
+                EXPECT_TRUE(navigator.GetView().LooksLike(view));
                 EXPECT_TRUE(IsNearPoint(vertical, now));
             }
             GetHistory().Undo();
-            EXPECT_TRUE(isSeenFrom(view));
+            EXPECT_TRUE(navigator.GetView().LooksLike(view));
             EXPECT_TRUE(IsNearPoint(vertical, navigator.GetVerticalAxisVector()));
             GetHistory().Redo();
-            EXPECT_TRUE(isSeenFrom(changed));
+            EXPECT_TRUE(navigator.GetView().LooksLike(changed));
             EXPECT_TRUE(IsNearPoint(now, navigator.GetVerticalAxisVector()));
             commands.GoToView(0);
-            EXPECT_TRUE(isSeenFrom(view));
+            EXPECT_TRUE(navigator.GetView().LooksLike(view));
             EXPECT_TRUE(IsNearPoint(vertical, navigator.GetVerticalAxisVector()));
             for (int step = isShown ? 3 : 2; step > 0; --step)
                 GetHistory().Undo();
@@ -227,8 +223,15 @@ TEST_F(VerticalAxisTest, LeavesAPictureThatIsUprightOnceTheSystemIsGivenUp) {
     DoubleClick(*system);
     navigator.OrientCamera({3, 2, 5}, {-3, -2, -5}, {0, 1, 0}, 0);
     const CLitNavigator::View view = navigator.GetView();
-    ChooseSystem(0);
-    EXPECT_TRUE(navigator.GetView().LooksLike(view));
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    const std::function<void()> ends[] = {[&] { ChooseSystem(0); },
+                                          [&] { commands.DeleteActors({system.get()}); }};
+    for (const auto& end : ends) {
+        end();
+        EXPECT_TRUE(navigator.GetView().LooksLike(view));
+        GetHistory().Undo();
+        EXPECT_TRUE(navigator.GetView().LooksLike(view));
+    }
 }
 
 TEST_F(VerticalAxisTest, TurnsBackWithADeletedSystemHoweverSteeplyOneLooksDown) {
