@@ -261,7 +261,7 @@ private:
                 if (rest && 0 < start && start < now) SetKeyAt(start, object, *rest);
                 return now <= beginning;
             }
-            KeepLookOfOtherSteps(object, value, *track, changes);
+            KeepOtherSteps(object, value, *track, changes);
             return changes.empty() && count == 1 && track->GetFirstKeyTime() == now;
         }
         (changes.empty() ? m_atStart : m_present)->SetProperty(&object, &value);
@@ -272,20 +272,23 @@ private:
         return true;
     }
 
-    /// Markers begin the steps of an animation. What something looks like changes within the
-    /// present one, not little by little through all steps before it.
-    std::optional<std::int32_t> FindStartOfChange(const CLitModifiable& object,
+    /// Markers begin the steps of an animation. What something looks like, and where an annotation
+    /// is, changes within the present one, not little by little through all steps before it.
+    std::optional<std::int32_t> FindStartOfChange(CLitModifiable& object,
                                                   const CLitProperty& value) const {
         const CLitMarkerMap& markers = m_keyframer.GetMarkers();
-        if (markers.empty() || !LitIsLook(object, value)) return {};
+        const Change cause = FindCause(object, value);
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&cause.m_object);
+        const bool isPlaced = group && group->IsSpecialActor() && !group->IsCameraActor();
+        if (markers.empty() || !(isPlaced || LitIsLook(cause.m_object, cause.m_value))) return {};
         const auto now = std::int32_t(m_keyframer.GetTime());
         const auto next = markers.upper_bound(now);
         return next == markers.begin() ? 0 : std::min(std::prev(next)->first, now - 1);
     }
 
     /// It stays as it was in the steps before, and as it is made now until it changes again.
-    void KeepLookOfOtherSteps(CLitModifiable& object, const CLitProperty& value, CLitTrack& track,
-                              const std::vector<std::pair<std::int32_t, std::int32_t>>& changes) {
+    void KeepOtherSteps(CLitModifiable& object, const CLitProperty& value, CLitTrack& track,
+                        const std::vector<std::pair<std::int32_t, std::int32_t>>& changes) {
         const std::optional<std::int32_t> start = FindStartOfChange(object, value);
         if (!start) return;
         const auto now = std::int32_t(m_keyframer.GetTime());

@@ -12,7 +12,8 @@ class CLitVornic;
 /// that changed it:
 /// - In the animation, values become keys at the present time if the keyframer records; in view
 ///   mode, what doesn't move changes at all times. What can't be animated changes at rest. Where
-///   markers divide the animation into steps, the looks of objects stay as they are in the others.
+///   markers divide the animation into steps, what objects look like and where annotations are
+///   stays as it is in the steps before.
 /// - What a view has placed elsewhere than the animation is moved in that view alone.
 /// - Annotations that don't change with the time rest as they were last made (LitRestAsLeft). The
 ///   animation begins with what rests: that of an annotation where it appears.
