@@ -1,7 +1,9 @@
 #include "engine/storage/io/LitFileErrors.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -90,6 +92,24 @@ void LitReportNotFetched(CLitVornic* core, const QString& path) {
 void LitReportMissedFile(CLitVornic& core, const QString& document, const QString& file) {
     if (CLitIOManager* const io = core.GetIOManager()) io->SetIncomplete(true);
     LitReportFileError(&core, LIT_FILE_LACKS_OTHER, {document, file});
+}
+
+void LitReportMissingPictures(CLitVornic& core, const QString& document) {
+    const CLitIOManager* const io = core.GetIOManager();
+    // What a server doesn't have was looked for when it was drawn.
+    if (!io || !core.GetSceneManager() ||
+        LitRemoteFolders::Instance().Contains(CLitIO::GetFolder(io->GetDocumentPath())))
+        return;
+    std::vector<QString> references;
+    core.GetSceneManager()->CollectFileReferences(references);
+    QStringList missing;
+    for (const QString& reference : references)
+        if (LitIsPicture(reference) && !reference.contains(u"://") &&
+            !reference.contains(u"%QM%") &&
+            !QFileInfo(LitFindPicture(*io, reference, LIT_MISSING_IGNORED)).isFile())
+            missing << reference;
+    if (!missing.isEmpty())
+        LitReportFileError(&core, LIT_FILE_LACKS_PICTURES, {document, LitListFiles(missing)});
 }
 
 bool LitIsNameTooLong(const QString& document) {

@@ -22,6 +22,8 @@ enum LitFileError : int {
     /// Document, the file that it names.
     LIT_FILE_ENDLESS = 71132,
     LIT_FILE_LACKS_OTHER = 71133,
+    /// Document, pictures.
+    LIT_FILE_LACKS_PICTURES = 70021,
     /// Geometry file.
     LIT_FILE_UNKNOWN_VERSION = 71142,
     LIT_FILE_UNKNOWN_METHOD = 71143,
@@ -53,6 +55,9 @@ void LitReportNotFetched(CLitVornic* core, const QString& path);
 /// Of a file that belongs to the document and can't be read: a save would lose what it holds, so
 /// the user will be asked first.
 void LitReportMissedFile(CLitVornic& core, const QString& document, const QString& file);
+
+/// Of pictures that the document names, but nobody has: there is nothing to see in their places.
+void LitReportMissingPictures(CLitVornic& core, const QString& document);
 
 /// A file system can't take the files beside the document, which have its name and extensions of
 /// their own.

@@ -165,6 +165,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     io->SetIncomplete(io->IsIncomplete() || wasIncomplete);
     if (!isRead) return nullptr;
     io->GetFileOrigins().AddContent(files.m_xml);
+    if (context.m_bAsDocument) LitReportMissingPictures(core, files.m_shownPath);
 
     // In another unit it has got a group, for its parts.
     CLitAssyGroup* const group = context.m_pParentGroup;

@@ -493,6 +493,8 @@ TEST_F(ScriptedTree, geometry_and_products_from_files_bring_their_pictures) {
         getLayer("G1.P1").mapping = 2;
         GetCore().GetIOManager()->GetFileOrigins().AddChosen(picture);
         ASSERT_TRUE(Call("SaveVRK", file, "").toBool());
+        // Equal materials are one, also in the next document.
+        getLayer("G1.P1") = {};
         ASSERT_TRUE(QFile::remove(picture));
 
         for (const char* const part : {"P4", "new.G1.P1"}) {

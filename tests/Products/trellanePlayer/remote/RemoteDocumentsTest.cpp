@@ -393,7 +393,6 @@ TEST_F(RemoteDocumentsTest, a_picture_comes_when_its_server_answers) {
     EXPECT_EQ(m_prompts.texts, QStringList());
 
     // From now on the document has it, if the user agrees.
-    m_prompts.answers = {platform::PromptAnswer::No};
     EXPECT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("b.vrk")));
     ASSERT_EQ(m_prompts.texts.size(), 1);
     EXPECT_TRUE(m_prompts.texts[0].contains(path->GetValue()));
@@ -480,7 +479,6 @@ TEST_F(RemoteDocumentsTest, a_picture_on_the_sheet_comes_with_its_mask) {
         add->AddActor(picture.get());
         add->Apply();
     }
-    m_prompts.answers = {platform::PromptAnswer::No};
     ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_web.path("a.vrkXml")));
     ASSERT_TRUE(Open(m_web.url("a.vrkXml")));
     LitActorList pictures;

@@ -107,8 +107,10 @@ TEST_F(MovedFilesTest, pictures_in_neighbouring_folders_are_those_that_went_alon
             EXPECT_EQ(Show(*core, "v"), expected);
             EXPECT_EQ(Show(*core, "own"), "<svg id='own'/>");
             EXPECT_EQ(Show(*OpenDocument(At(folder + "/outer/b.vrkXml")), "g.v"), expected);
+            const QString errors = QString::fromStdString(ErrorsOf(*core));
+            EXPECT_EQ(errors.contains("missing:  ../common/pictures/plan.svg"), !isThere);
             Save(*core, folder + "/book/a.vrkXml");
-            EXPECT_EQ(ErrorsOf(*core), "");
+            EXPECT_EQ(ErrorsOf(*core), errors.toStdString());
             EXPECT_TRUE(ListPictures(folder + "/book/a.vrkXml")
                             .contains(At(folder + "/common/pictures/plan.svg").toStdString()));
             if (!isThere) Move("common", qPrintable(folder + "/common"));
