@@ -3,18 +3,13 @@
 #include "engine/actors/ground/LitActorGround.h"
 #include "engine/actors/ground/LitGroundPainter.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/passes/effects/LitPlainGLState.h"
 #include "engine/passes/effects/LitShadowCasters.h"
-#include "engine/render/gl/LitGLFrameBuffer.h"
-#include "engine/render/gl/LitRC.h"
-#include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitViewport.h"
 
 #include <algorithm>
 #include <array>
-#include <bit>
 
 #include <GL/gl.h>
 
@@ -25,15 +20,15 @@ namespace {
         return std::make_unique<LitGroundShadow>(renderer);
     });
 
-/// Pixels a side; a small window gives less where there are no frame buffers.
+/// Pixels a side.
 constexpr int GROUND_SHADOW_SIDE = 256;
 /// Two box filters in a row come close to a Gaussian one.
 constexpr int GROUND_SHADOW_BLURS = 2;
 constexpr std::uint8_t GROUND_SHADOW_OPACITY = 130;
 
 /// Averages each row over a window that slides along it, and returns the rows as columns.
-std::vector<std::uint8_t> BlurRowsAndTranspose(const std::vector<std::uint8_t>& image, int side,
-                                               int radius) {
+std::vector<std::uint8_t> BlurRowsAndTranspose(const std::vector<std::uint8_t>& image, int radius) {
+    constexpr int side = GROUND_SHADOW_SIDE;
     std::vector<std::uint8_t> blurred(image.size());
     for (int y = 0; y < side; ++y) {
         const std::uint8_t* const row = image.data() + y * side;
@@ -74,8 +69,7 @@ bool LitGroundShadow::IsValid() const {
 }
 
 void LitGroundShadow::Update() {
-    const CLitRC* const rc = m_renderer.GetRC();
-    if (!rc || !m_renderer.IsGroundVisible()) return;
+    if (!m_renderer.IsGroundVisible()) return;
     const LitShadowCasters casters(m_renderer);
     const std::size_t fingerprint = GetFingerprint(casters);
     if (m_fingerprint == fingerprint) return;
@@ -83,13 +77,7 @@ void LitGroundShadow::Update() {
     const auto start = std::chrono::steady_clock::now();
     ReleaseGroundShadowTexture();
 
-    const QSize window = m_renderer.GetViewport()->GetSize();
-    const int side =
-        rc->UsesFrameBuffers()
-            ? GROUND_SHADOW_SIDE
-            : int(std::bit_floor(unsigned(
-                  std::clamp(std::min(window.width(), window.height()), 16, GROUND_SHADOW_SIDE))));
-    const int radius = std::max(GetSoftness() * side / GROUND_SHADOW_SIDE, 1);
+    const int radius = GetSoftness();
     m_place = GetPlane();
     CLitBBox box = casters.GetBox();
     if (box.isEmpty()) return;
@@ -97,59 +85,42 @@ void LitGroundShadow::Update() {
     m_place.SetOrigin(m_place.PointToGlobal({box.GetCenter().x, box.GetCenter().y, 0}));
     // With room for the blur, and a clear pixel beyond it.
     const int margin = GROUND_SHADOW_BLURS * radius + 1;
-    m_fHalfSize =
-        std::max(box.GetSize().x, box.GetSize().y) / 2 * float(side) / float(side - 2 * margin);
+    m_fHalfSize = std::max(box.GetSize().x, box.GetSize().y) / 2 * float(GROUND_SHADOW_SIDE) /
+                  float(GROUND_SHADOW_SIDE - 2 * margin);
     if (!(m_fHalfSize > 0)) return;
 
-    std::vector<std::uint8_t> image = RenderCasters(casters, side);
-    if (image.empty()) return;
+    std::vector<std::uint8_t> image = MakeImage(casters);
     for (int pass = 0; pass < 2 * GROUND_SHADOW_BLURS; ++pass)
-        image = BlurRowsAndTranspose(image, side, radius);
-    Upload(image, side);
+        image = BlurRowsAndTranspose(image, radius);
+    Upload(image);
     m_fingerprint = fingerprint;
     m_made = std::chrono::steady_clock::now();
     m_effort = m_made - start;
 }
 
-std::vector<std::uint8_t> LitGroundShadow::RenderCasters(const LitShadowCasters& casters,
-                                                         int side) const {
-    CLitRC& rc = *m_renderer.GetRC();
-    CLitGLFrameBuffer* const buffer = rc.GetFrameBuffer(LIT_BUFFER_GROUND_SHADOW);
-    if (buffer && !(buffer->Create(side, side, LIT_ATTACH_COLOR) &&
-                    rc.PushFrameBuffer(buffer, LIT_ATTACH_COLOR)))
-        return {};
-    std::vector<std::uint8_t> image(std::size_t(side) * std::size_t(side));
-    {
-        const LitPlainGLState state(side, side);
-        glClearColor(0, 0, 0, 0);
-        glClear(GL_COLOR_BUFFER_BIT);
-        const double reach = (casters.GetBox().GetCenter() - m_place.GetOrigin()).length() +
-                             casters.GetBox().GetDiagonal();
-        glMatrixMode(GL_PROJECTION);
-        glOrtho(-m_fHalfSize, m_fHalfSize, -m_fHalfSize, m_fHalfSize, -reach, reach);
-        glMatrixMode(GL_MODELVIEW);
-        // What lies under the ground throws no shadow; what lies on it does, in spite of rounding.
-        const double above[] = {0, 0, 1, reach * 1e-4};
-        glClipPlane(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE, above);
-        glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
-        glLoadMatrixf(m_place.GetInverseMatrix().data());
-        glEnable(GL_BLEND);
-        casters.Draw();
-        glReadBuffer(buffer ? GL_COLOR_ATTACHMENT0 : GL_BACK);
-        glReadPixels(0, 0, side, side, GL_RED, GL_UNSIGNED_BYTE, image.data());
-    }
-    if (buffer) rc.PopFrameBuffer();
-    return image;
+std::vector<std::uint8_t> LitGroundShadow::MakeImage(const LitShadowCasters& casters) const {
+    const float scale = float(GROUND_SHADOW_SIDE) / (2 * m_fHalfSize);
+    sglMatrixf toPixels =
+        sglMatrixf::translation({GROUND_SHADOW_SIDE / 2, GROUND_SHADOW_SIDE / 2, 0});
+    toPixels[0] = toPixels[5] = scale;
+    // What lies under the ground throws no shadow; what lies on it does, in spite of rounding.
+    const sglVec3f up = m_place.GetZAxis().normalized();
+    const float reach = (casters.GetBox().GetCenter() - m_place.GetOrigin()).length() +
+                        casters.GetBox().GetDiagonal();
+    return LitMakeShadowImage(
+        GROUND_SHADOW_SIDE,
+        casters.ListSurfaces(toPixels * m_place.GetInverseMatrix(),
+                             {up.x, up.y, up.z, reach * 1e-4f - up.dot(m_place.GetOrigin())}));
 }
 
-void LitGroundShadow::Upload(const std::vector<std::uint8_t>& image, int side) {
+void LitGroundShadow::Upload(const std::vector<std::uint8_t>& image) {
     glPushAttrib(GL_TEXTURE_BIT);
     glGenTextures(1, &m_nTexture);
     glBindTexture(GL_TEXTURE_2D, m_nTexture);
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, side, side, 0, GL_ALPHA, GL_UNSIGNED_BYTE,
-                 image.data());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, GROUND_SHADOW_SIDE, GROUND_SHADOW_SIDE, 0, GL_ALPHA,
+                 GL_UNSIGNED_BYTE, image.data());
     glPopAttrib();
 }
 

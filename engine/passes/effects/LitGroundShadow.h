@@ -8,12 +8,9 @@
 
 class LitShadowCasters;
 
-/// The soft shadow under the model: its parts are drawn from straight above into a small image,
-/// which is blurred and laid on the ground. The image is made again when the parts, the cutting
-/// planes or the ground have changed; where that takes long, not for every frame of a drag or an
-/// animation.
-///
-/// It is drawn in a frame buffer where there are some, else in the window before the frame is.
+/// The soft shadow under the model: a small image of its parts from straight above, which is
+/// blurred and laid on the ground. The image is made again when the parts, the cutting planes or
+/// the ground have changed; where that takes long, not for every frame of a drag or an animation.
 class LitGroundShadow : public LitIGroundShadow {
 public:
     explicit LitGroundShadow(CLitRenderer& renderer) : m_renderer(renderer) {}
@@ -36,9 +33,8 @@ private:
     int GetSoftness() const;
     std::size_t GetFingerprint(const LitShadowCasters& casters) const;
     void Update();
-    /// One byte of coverage a pixel; empty when it can't be drawn.
-    std::vector<std::uint8_t> RenderCasters(const LitShadowCasters& casters, int side) const;
-    void Upload(const std::vector<std::uint8_t>& image, int side);
+    std::vector<std::uint8_t> MakeImage(const LitShadowCasters& casters) const;
+    void Upload(const std::vector<std::uint8_t>& image);
 
     CLitRenderer& m_renderer;
     /// Of the scene that the image shows.

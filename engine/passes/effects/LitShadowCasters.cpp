@@ -7,11 +7,12 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/draw/sglGeoDrawer.h"
+#include "sgl/geosets/sglGeoSet.h"
 
 #include <QHashFunctions>
 
+#include <cmath>
 #include <set>
-#include <utility>
 
 #include <GL/gl.h>
 
@@ -74,15 +75,44 @@ std::size_t LitShadowCasters::GetFingerprint(std::span<const float> values) cons
     return hash;
 }
 
+std::vector<LitShadowCaster> LitShadowCasters::ListSurfaces(const sglMatrixf& toPixels,
+                                                            const sglVec4f& ground) const {
+    const LitCutAway cut(*m_renderer.GetViewport());
+    const sglVec3f up = ground.xyz();
+    std::vector<LitShadowCaster> surfaces;
+    for (CLitActor* const actor : m_actors) {
+        const sglMatrixf& place = actor->GetWorldFrame().GetMatrix();
+        const CLitBBox& box = actor->GetWorldBound();
+        const sglVec3f half = box.GetSize() / 2;
+        const float reach = half.dot({std::fabs(up.x), std::fabs(up.y), std::fabs(up.z)});
+        const bool reachesBelow = up.dot(box.GetCenter()) + ground.w < reach;
+        const auto add = [&](int opacity, std::vector<sglVec4f> bounds) {
+            if (reachesBelow) bounds.push_back(ground);
+            for (sglVec4f& plane : bounds) {
+                const sglVec3f normal = plane.xyz();
+                plane = {normal.dot(place.column(0)), normal.dot(place.column(1)),
+                         normal.dot(place.column(2)), normal.dot(place.column(3)) + plane.w};
+            }
+            for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
+                if (const auto* const surface = dynamic_cast<const sglGeoSet*>(drawable.get());
+                    surface && ThrowsShadow(*surface) && surface->isValid())
+                    surfaces.push_back({surface, toPixels * place, bounds, std::uint8_t(opacity)});
+        };
+        const int opacity = GetCasterOpacity(*actor);
+        const LitCutAway::Planes planes = cut.FindPlanes(*actor);
+        if (!planes)
+            add(opacity, {});
+        else
+            for (const LitCutAway::Piece& piece : cut.GetPieces(planes))
+                add(opacity * piece.m_nAlpha / 255, cut.GetBounds(piece));
+    }
+    return surfaces;
+}
+
 template <class Choose>
-void LitShadowCasters::DrawPiece(sglGeoDrawer& drawer, int alpha, int leastOpacity,
-                                 Choose choose) const {
-    int lastOpacity = -1;
+void LitShadowCasters::DrawPiece(sglGeoDrawer& drawer, int alpha, Choose choose) const {
     for (const CLitActor* const actor : m_actors) {
-        const int opacity = GetCasterOpacity(*actor) * alpha / 255;
-        if (opacity < leastOpacity || !choose(*actor)) continue;
-        if (std::exchange(lastOpacity, opacity) != opacity)
-            glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, sglVec4f{0, 0, 0, opacity / 255.0f}.data());
+        if (GetCasterOpacity(*actor) * alpha / 255 < SOLID || !choose(*actor)) continue;
         actor->PushWorldMatrix();
         for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
             if (ThrowsShadow(*drawable)) drawer.draw(*drawable, *drawable->getStateSet(0));
@@ -91,24 +121,12 @@ void LitShadowCasters::DrawPiece(sglGeoDrawer& drawer, int alpha, int leastOpaci
     }
 }
 
-void LitShadowCasters::Draw() const { DrawFrom(1); }
-
-void LitShadowCasters::DrawSolid() const { DrawFrom(SOLID); }
-
-void LitShadowCasters::DrawFrom(int leastOpacity) const {
-    // The colour comes from the material, because geometry sets send colours of their own.
-    constexpr float white[] = {1, 1, 1, 1};
-    glPushAttrib(GL_LIGHTING_BIT);
-    glEnable(GL_LIGHTING);
-    glDisable(GL_COLOR_MATERIAL);
-    for (GLenum light = GL_LIGHT0; light <= GL_LIGHT7; ++light)
-        glDisable(light);
-    glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, white);
+void LitShadowCasters::DrawSolid() const {
     sglGeoDrawer drawer;
     PrepareNew(m_actors, drawer);
     const LitCutAway cut(*m_renderer.GetViewport());
     CLitRenderer::DisableClipPlanes();
-    DrawPiece(drawer, 255, leastOpacity, [&](const CLitActor& actor) { return !cut.Cuts(actor); });
+    DrawPiece(drawer, 255, [&](const CLitActor& actor) { return !cut.Cuts(actor); });
     std::set<LitCutAway::Planes> cuts;
     for (const CLitActor* const actor : m_actors)
         cuts.insert(cut.FindPlanes(*actor));
@@ -116,10 +134,9 @@ void LitShadowCasters::DrawFrom(int leastOpacity) const {
     for (const LitCutAway::Planes planes : cuts)
         for (const LitCutAway::Piece& piece : cut.GetPieces(planes)) {
             cut.ClipTo(piece);
-            DrawPiece(drawer, piece.m_nAlpha, leastOpacity,
+            DrawPiece(drawer, piece.m_nAlpha,
                       [&](const CLitActor& actor) { return cut.FindPlanes(actor) == planes; });
         }
     CLitRenderer::DisableClipPlanes();
     drawer.release();
-    glPopAttrib();
 }

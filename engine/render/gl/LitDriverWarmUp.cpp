@@ -138,9 +138,8 @@ void LitWarmUpDriver(int samples, const std::function<CLitShaderProgram*()>& bui
             scene.Bind();
             DrawLit();
         };
-        // After the copy draws go to the window, without samples, as those of the shadow do.
-        const std::function<void()> steps[] = {DrawSurfaces, copyToWindow, DrawLit,
-                                               drawSceneLit, DrawTextured, DrawPlain};
+        const std::function<void()> steps[] = {DrawSurfaces, copyToWindow, drawSceneLit,
+                                               DrawTextured, DrawPlain};
         for (const std::function<void()>& step : steps)
             if (!QThread::currentThread()->isInterruptionRequested()) step();
     }

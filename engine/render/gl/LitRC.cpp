@@ -194,8 +194,8 @@ void CLitRC::SetUpFrameBuffers() {
     }
     for (const LitFrameBufferSlot slot :
          {LIT_BUFFER_SCENE, LIT_BUFFER_SAVED, LIT_BUFFER_REFLECTION, LIT_BUFFER_SHADOW_MAP,
-          LIT_BUFFER_GROUND_SHADOW, LIT_BUFFER_CAPPING, LIT_BUFFER_LENS, LIT_BUFFER_GLOW,
-          LIT_BUFFER_TRAIL, LIT_BUFFER_SEE_THROUGH})
+          LIT_BUFFER_SEE_THROUGH, LIT_BUFFER_CAPPING, LIT_BUFFER_LENS, LIT_BUFFER_GLOW,
+          LIT_BUFFER_TRAIL})
         m_frameBuffers[slot] = std::make_unique<CLitGLFrameBuffer>(*this);
     m_frameBuffers[LIT_BUFFER_REFLECTION]->SetColorFormat(LIT_ATTACH_COLOR, GL_RGB8);
     // The mean of many frames shows bands with fewer bits, and a trail would never quite fade.

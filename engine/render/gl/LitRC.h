@@ -58,7 +58,8 @@ enum LitFrameBufferSlot : int {
     LIT_BUFFER_SAVED = 1,
     LIT_BUFFER_REFLECTION = 2,
     LIT_BUFFER_SHADOW_MAP = 3,
-    LIT_BUFFER_GROUND_SHADOW = 4,
+    /// Depth of the nearest surfaces that one can see through.
+    LIT_BUFFER_SEE_THROUGH = 4,
     /// Objects in colours that name them; not made so far.
     LIT_BUFFER_PICKING = 5,
     LIT_BUFFER_CAPPING = 6,
@@ -66,9 +67,7 @@ enum LitFrameBufferSlot : int {
     /// The scene as the lens shows it.
     LIT_BUFFER_LENS = 8,
     /// With motion blur, what the window's next frame fades in over. Only made then.
-    LIT_BUFFER_TRAIL = 9,
-    /// Depth of the nearest surfaces that one can see through.
-    LIT_BUFFER_SEE_THROUGH = 10
+    LIT_BUFFER_TRAIL = 9
 };
 
 /// The OpenGL context of a viewport's window, with the frame buffers and programs that its renderer
@@ -190,7 +189,7 @@ private:
     QSize m_driverSize;
     /// MakeCurrents that aren't restored yet.
     int m_nCurrent = 0;
-    std::array<std::unique_ptr<CLitGLFrameBuffer>, 11> m_frameBuffers;
+    std::array<std::unique_ptr<CLitGLFrameBuffer>, 10> m_frameBuffers;
     std::vector<Bound> m_stack;
     std::unique_ptr<CLitShaderManager> m_shaderManager;
     LitForwardRef<CLitBufferColor> m_savedImage;

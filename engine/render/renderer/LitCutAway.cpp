@@ -139,6 +139,17 @@ std::size_t LitCutAway::GetFingerprint(std::size_t seed) const {
     return seed;
 }
 
+std::vector<sglVec4f> LitCutAway::GetBounds(const Piece& piece) const {
+    std::vector<sglVec4f> bounds;
+    for (std::size_t i = 0; i < m_planes.size(); ++i) {
+        if (!(piece.m_planes >> i & 1)) continue;
+        const bool isLast = piece.m_planes >> i == 1;
+        const sglVec3f normal = m_planes[i].m_normal * (piece.m_bInFront && isLast ? -1.0f : 1.0f);
+        bounds.push_back({normal.x, normal.y, normal.z, -normal.dot(m_planes[i].m_origin)});
+    }
+    return bounds;
+}
+
 void LitCutAway::ClipTo(const Piece& piece) const {
     CLitRenderer::DisableClipPlanes();
     const bool culls = glIsEnabled(GL_CULL_FACE);

@@ -59,6 +59,8 @@ public:
     /// Depends on all that decides how an actor is cut.
     std::size_t GetFingerprint(std::size_t seed) const;
 
+    /// Planes of the world that the piece lies before.
+    std::vector<sglVec4f> GetBounds(const Piece& piece) const;
     /// Clips what is drawn next, in the world as the current matrix shows it.
     void ClipTo(const Piece& piece) const;
     /// Calls `draw` with the clip planes set for each piece in which the actor is seen best. The
