@@ -22,6 +22,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewTakenAlong.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "engine/views/navigation/LitPropVertical.h"
 #include "Fennix/forms/LitReadingState.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -591,6 +592,9 @@ void MoveValues(const CLitView& view, const sglMatrixf& place) {
     for (const CLitView::Part part :
          {CLitView::LIT_NAVIGATOR, CLitView::LIT_DIGGER, CLitView::LIT_DIG_CLIP_PLANE})
         move(view.GetSet(part), nullptr);
+    if (const CLitPropertySet* const viewport = view.GetSet(CLitView::LIT_VIEWPORT))
+        if (auto* const vertical = viewport->Find<CLitPropVertical>(u"Navigator.Camera.Vertical"))
+            vertical->Turn(place);
     for (const CLitPropertyMap* const map : {&view.GetCameraMap(), &view.GetPropertyMap()})
         for (const auto& [object, set] : map->GetObjectSets())
             move(set.get(), object.get());

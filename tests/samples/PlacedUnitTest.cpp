@@ -28,6 +28,7 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "engine/views/navigation/LitPropVertical.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -211,6 +212,31 @@ TEST(PlacedUnitTest, a_lens_opens_over_its_picture_where_its_group_stands) {
                                   ->Find<CLitPropFrame>(u"Panel2d.Digger.CameraFrame");
     ASSERT_TRUE(moved);
     EXPECT_TRUE(moved->GetValue().GetOrigin().equals(lens.m_cameraFrame.GetOrigin(), 0.01f));
+}
+
+TEST(PlacedUnitTest, the_ground_of_its_views_lies_as_its_group_does) {
+    constexpr std::uint32_t Y_UP = 1;
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    const auto vertical = LitMake<CLitPropVertical>(u"Navigator.Camera.Vertical");
+    vertical->SetValue(Y_UP);
+    LitValue<CLitPropertySet> settings;
+    settings->SetProperty(vertical);
+    const auto view = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+    view->SetSet(CLitView::LIT_VIEWPORT, *settings);
+    core->GetViewportManager()->GetViews().AddUnique(view);
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    const CLitFrame place = GetPlaceOfUnit();
+    ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", &place));
+
+    const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
+    const CLitFList<CLitView>& views = outer->GetViewportManager()->GetViews();
+    const auto* const turned = views[views.GetCount() - 1]
+                                   ->GetSet(CLitView::LIT_VIEWPORT)
+                                   ->Find<CLitPropVertical>(vertical->GetID());
+    ASSERT_TRUE(turned && turned->GetAxes());
+    EXPECT_TRUE(
+        turned->GetAxes()->GetZAxis().equals(place.VectorToGlobal({0, 1, 0}).normalized(), 1e-5f));
 }
 
 TEST(PlacedUnitTest, what_comes_in_another_unit_keeps_its_real_size) {

@@ -164,6 +164,11 @@ CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport) {
     return {{}, axes.m_up, axes.m_front};
 }
 
+CLitFrame LitGetWorldAxes(std::int32_t mode) {
+    const Axes axes = GetAxes(mode, nullptr);
+    return {{}, axes.m_up, axes.m_front};
+}
+
 std::int32_t LitFindNearestAxis(const sglVec3f& vertical) {
     const auto getNearness = [&vertical](std::int32_t mode) {
         return GetAxes(mode, nullptr).m_vertical.dot(vertical);

@@ -1,6 +1,7 @@
 #include "engine/views/navigation/LitPropVertical.h"
 
 #include "engine/geometry/math/LitFrameForm.h"
+#include "engine/views/navigation/LitVerticalFrame.h"
 #include "platform/Xml.h"
 
 static constexpr char AXES[] = "Axes";
@@ -8,6 +9,17 @@ static constexpr char AXES[] = "Axes";
 void CLitPropVertical::SetValue(const std::uint32_t& value) {
     m_axes.reset();
     CLitPropEnum::SetValue(value);
+}
+
+void CLitPropVertical::Turn(const sglMatrixf& place) {
+    if (std::int32_t(GetValue()) == OF_SYSTEM) return;
+    const CLitFrame former = m_axes.value_or(LitGetWorldAxes(std::int32_t(GetValue())));
+    CLitFrame axes;
+    axes.SetFromXAndZAxes({}, CLitFrame::TransformVector(place, former.GetXAxis()),
+                          CLitFrame::TransformVector(place, former.GetZAxis()));
+    if (axes.IsNear(former)) return;
+    SetValue(std::uint32_t(LitFindNearestAxis(axes.GetZAxis())));
+    m_axes = axes;
 }
 
 bool CLitPropVertical::IsEqual(const CLitProperty* other) const {

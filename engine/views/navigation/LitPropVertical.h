@@ -28,6 +28,9 @@ public:
     /// At the world's origin, Z up.
     const std::optional<CLitFrame>& GetAxes() const { return m_axes; }
     void SetAxes(const std::optional<CLitFrame>& axes) { m_axes = axes; }
+    /// What is vertical in a document that stands inside another one. Its coordinate systems turn
+    /// with it.
+    void Turn(const sglMatrixf& place);
 
 private:
     std::optional<CLitFrame> m_axes;

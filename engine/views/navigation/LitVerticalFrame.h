@@ -11,6 +11,8 @@ inline CLitFrame GetVerticalFrame(const CLitNavigator& navigator) {
 /// With the document's vertical axis, also while a view with an axis of its own is shown.
 CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport);
 
+/// At the world's origin, with one of its axes up: a mode of the navigator.
+CLitFrame LitGetWorldAxes(std::int32_t mode);
 /// Of the world's vertical axes, as a mode of the navigator.
 std::int32_t LitFindNearestAxis(const sglVec3f& vertical);
 
