@@ -6,7 +6,6 @@
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -65,11 +64,4 @@ void LitViewTour::Show(const LitRef<CLitView>& view) const {
     command->SetNotifyVisibility(false);
     command->Apply();
     m_core.GetViewportManager()->PopRedrawLockAll();
-}
-
-LitRef<CLitView> LitGetAsChanged(CLitView& view) {
-    const CLitVornic& core = *view.GetVornic();
-    for (const LitViewUpdate& update : LitFindViewUpdates(core))
-        if (update.m_view.get() == &view) return LitRef<CLitView>(update.m_updated.get());
-    return LitRef<CLitView>(&view);
 }

@@ -35,6 +35,3 @@ private:
     LitRef<CLitView> m_shown;
     CLitNavigator::View m_camera;
 };
-
-/// The view with what the user has changed there, also before it is updated.
-LitRef<CLitView> LitGetAsChanged(CLitView& view);

@@ -183,6 +183,14 @@ LitViewUpdates LitFindViewWork(const CLitVornic& core) {
     return FindUpdates(core, LitFindUntakenWork(core), false);
 }
 
+LitRef<CLitView> LitGetAsSeen(CLitView& view) {
+    const CLitVornic& core = *view.GetVornic();
+    const LitRef<CLitView> seen = IsShown(core, &view) ? LitFindSeenChanges(core)
+                                                       : TakeChanges(view, view.m_leftChanges.get(),
+                                                                     true, LitChangesInView());
+    return seen ? seen : LitRef<CLitView>(&view);
+}
+
 void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates) {
     const auto replace = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
     const auto show = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());

@@ -55,5 +55,7 @@ LitViewUpdates LitFindViewWork(const CLitVornic& core);
 LitViewObjects LitFindShownOtherwise(const CLitView& view, const CLitView& other);
 /// In one step.
 void LitUpdateViews(const CLitVornic& core, const LitViewUpdates& updates);
+/// The view as the user sees it, or saw it when he left it, but through its own camera.
+LitRef<CLitView> LitGetAsSeen(CLitView& view);
 /// The user prefers to save these views as they are.
 void LitLeaveOutUpdates(const CLitVornic& core, const LitViewUpdates& updates);

@@ -366,4 +366,11 @@ LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core, bool withLook) {
     return present ? UserChanges(*core.GetCurrentView(), *present, looks, true).Take() : nullptr;
 }
 
+LitRef<CLitView> LitFindSeenChanges(const CLitVornic& core) {
+    const LitRef<CLitView> present = Recapture(core);
+    return present
+               ? UserChanges(*core.GetCurrentView(), *present, UserChanges::ALL_LOOKS, false).Take()
+               : nullptr;
+}
+
 void LitLeaveOutChanges(const CLitVornic& core) { core.GetCurrentView()->m_changes.LeaveOut(); }

@@ -49,5 +49,7 @@ LitRef<CLitView> LitFindUntakenChanges(const CLitVornic& core, bool withLook = t
 /// The same where nobody can ask: without what he has left out before, and what was only shown or
 /// hidden, as people do so for a look. `withLook` adds that.
 LitRef<CLitView> LitFindUntakenWork(const CLitVornic& core, bool withLook = false);
+/// The same with all that he has left out, as the picture has it. Null when there is nothing.
+LitRef<CLitView> LitFindSeenChanges(const CLitVornic& core);
 /// The user prefers to save the shown view without them.
 void LitLeaveOutChanges(const CLitVornic& core);

@@ -14,6 +14,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
+#include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitView.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropString.h"
@@ -155,7 +156,7 @@ bool CLitUpdatableCapture::Update() {
     if (!viewport || !viewport->GetNavigator() || !paper || !view) return false;
     m_viewName = view->GetDisplayName();
 
-    const LitRef<CLitView> shown = LitGetAsChanged(*view);
+    const LitRef<CLitView> shown = LitGetAsSeen(*view);
     CLitViewportManager& viewports = *core->GetViewportManager();
     bool captured = false;
     viewports.PushRedrawLockAll(true);

@@ -10,6 +10,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
+#include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitView.h"
 #include "gui/player/printing/LitWithoutPanes.h"
 
@@ -70,7 +71,7 @@ QImage CLitPrinter3D::Capture(int page, int width) const {
     const std::vector<CLitView*> views = GetPrintedViews(GetVornic());
     std::optional<LitViewTour> tour;
     if (page >= 1 && page <= int(views.size())) {
-        const LitRef<CLitView> view = LitGetAsChanged(*views[page - 1]);
+        const LitRef<CLitView> view = LitGetAsSeen(*views[page - 1]);
         tour.emplace(*GetVornic()).Show(view);
     }
     // What stands beside the sheet is known once a frame has put labels and parts in their places.

@@ -9,6 +9,7 @@
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/LitViewProperties.h"
@@ -102,6 +103,10 @@ TEST_F(ViewPictureTest, HasWhatWasChangedInTheViewBeforeThatIsUpdated) {
     commands.RefreshCaptures();
     EXPECT_FALSE(hasPlate());
     EXPECT_FALSE(m_plate->IsVisible());
+    // So it does when the document was saved without that.
+    LitLeaveOutChanges(*m_core);
+    commands.RefreshCaptures();
+    EXPECT_FALSE(hasPlate());
     // The view itself stays as it is until it is updated.
     commands.ApplyView(*m_view);
     EXPECT_TRUE(m_plate->IsVisible());
