@@ -124,6 +124,8 @@ TEST_F(CoordinateSystemTest, StaysInUseWhileItIsHidden) {
     const auto hide = LitMake<CLitCmdChangeVisibility>(m_core->GetViewportManager());
     hide->SetActorVisibility(system.get(), LIT_MODE_HIDDEN);
     m_core->GetCommandManager()->PushCommand(hide);
+    // Not for a look alone.
+    m_core->GetViewManager()->m_shownForLook.Keep(*m_core);
     const QString path = m_folder.filePath("hidden.vrk");
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
     const LitRef<CLitVornic> opened = MakeDocument();

@@ -10,6 +10,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
@@ -313,6 +314,8 @@ TEST_F(LitCuttingPlaneTest,
     show(0, LIT_MODE_SHOWN);
     EXPECT_EQ(getShown(), "0 3");
 
+    // Not for a look alone.
+    m_core->GetViewManager()->m_shownForLook.Keep(*m_core);
     const QTemporaryDir folder;
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath("planes.vrk"), {}));
     m_core = OpenDocument(folder.filePath("planes.vrk"));
