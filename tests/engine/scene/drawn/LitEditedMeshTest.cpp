@@ -4,6 +4,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "sgl/state/sglLighting.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
 
@@ -127,6 +128,8 @@ TEST_F(LitEditedMeshTest, PartsThatAreLoadedWhenTheyAreShownAreAsIfTheyHadBeenTh
         core.GetSceneManager()->GetSceneRoot();
     };
     setMode(*m_core, LIT_MODE_HIDDEN);
+    // Not for a look alone.
+    m_core->GetViewManager()->m_shownForLook.Keep(*m_core);
 
     const LitRef<CLitVornic> direct = Reopen();
     CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
