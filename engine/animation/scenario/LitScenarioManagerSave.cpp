@@ -183,7 +183,7 @@ LitMovedSteps CLitScenarioManager::ListMovedSteps(const std::set<const CLitScena
     for (const LitRef<CLitModifiable>& object : m_pVornic->GetKeyframer()->GetAnimatedObjects()) {
         const auto* const part = dynamic_cast<const CLitKAssyGroup*>(object.get());
         CLitTrack* const track = object->GetTrack(s_nPlace);
-        // Who moves a part by hand sets one key.
+        // Who moves a part by hand sets one key, unless markers divide the animation.
         if (part && !part->IsSpecialActor() && track && !track->GetOrigin() &&
             track->GetKeyCount() > 1)
             steps.NoteOwnMovement(*track);

@@ -272,17 +272,20 @@ private:
         return true;
     }
 
-    /// Markers begin the steps of an animation. What something looks like, and where an annotation
-    /// is, changes within the present one, not little by little through all steps before it.
+    /// Markers begin the steps of an animation. What is changed in one doesn't change little by
+    /// little through all steps before it: parts go where they are moved since the last marker,
+    /// everything else changes at once.
     std::optional<std::int32_t> FindStartOfChange(CLitModifiable& object,
                                                   const CLitProperty& value) const {
         const CLitMarkerMap& markers = m_keyframer.GetMarkers();
-        const Change cause = FindCause(object, value);
-        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&cause.m_object);
-        const bool isPlaced = group && group->IsSpecialActor() && !group->IsCameraActor();
-        if (markers.empty() || !(isPlaced || LitIsLook(cause.m_object, cause.m_value))) return {};
+        const auto& [changed, change] = FindCause(object, value);
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&changed);
+        const bool isPart = group && !group->IsSpecialActor();
+        const bool isLed = group ? group->IsCameraActor() : !LitIsLook(changed, change);
+        if (markers.empty() || isLed) return {};
         const auto now = std::int32_t(m_keyframer.GetTime());
-        const auto next = markers.upper_bound(now);
+        const auto next =
+            isPart && LitIsPlace(change) ? markers.lower_bound(now) : markers.upper_bound(now);
         return next == markers.begin() ? 0 : std::min(std::prev(next)->first, now - 1);
     }
 

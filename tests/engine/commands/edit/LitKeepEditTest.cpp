@@ -473,23 +473,30 @@ TEST_F(LitKeepEditTest, WhatIsMadeSeeThroughInAStepIsSoUntilItChangesAgain) {
     EXPECT_EQ(getOpacity(), edits[0].m_expected);
 }
 
-TEST_F(LitKeepEditTest, AnAnnotationThatIsMovedInAStepStaysWhereItWasInTheStepsBefore) {
+TEST_F(LitKeepEditTest, WhatIsMovedInAStepStaysWhereItWasInTheStepsBefore) {
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
     for (const int time : {0, 50, 100})
         keyframer.AddMarker(LitMake<CLitMarker>(time, "Step"));
     const LitRef<CLitCuttingPlane> note = MakeNote();
-    const auto expectAt = [&](std::initializer_list<std::pair<int, float>> places) {
-        for (const auto& [time, x] : places) {
-            keyframer.SetTimePos(float(time), nullptr, true);
-            EXPECT_FLOAT_EQ(note->GetWorldFrame().GetOrigin().x, x) << time;
-        }
-    };
-    m_document.Change(*note, MakePlace({1, 0, 9}));
-    keyframer.SetTimePos(100, nullptr, true);
-    m_document.Change(*note, MakePlace({5, 0, 9}));
-    expectAt({{0, 1}, {50, 1}, {80, 1}, {100, 5}, {120, 5}, {50, 1}});
-    m_document.Change(*note, MakePlace({3, 0, 9}));
-    expectAt({{0, 1}, {30, 1}, {50, 3}, {80, 3}, {100, 5}});
+    // Parts go there since the marker before.
+    for (const auto& [object, before, after] :
+         {std::tuple<CLitKAssyGroup*, float, float>(note.get(), 1, 1),
+          {m_document.m_bolt.get(), 3.4f, 1.8f}}) {
+        SCOPED_TRACE(object->GetName().toStdString());
+        const auto expectAt = [&](std::initializer_list<std::pair<int, float>> places) {
+            for (const auto& [time, x] : places) {
+                keyframer.SetTimePos(float(time), nullptr, true);
+                EXPECT_FLOAT_EQ(object->GetLocalFrame().GetOrigin().x, x) << time;
+            }
+        };
+        keyframer.SetTimePos(0, nullptr, true);
+        m_document.Change(*object, MakePlace({1, 0, 9}));
+        keyframer.SetTimePos(100, nullptr, true);
+        m_document.Change(*object, MakePlace({5, 0, 9}));
+        expectAt({{0, 1}, {30, 1}, {50, 1}, {80, before}, {100, 5}, {120, 5}, {50, 1}});
+        m_document.Change(*object, MakePlace({3, 0, 9}));
+        expectAt({{0, 1}, {20, after}, {50, 3}, {100, 5}});
+    }
 }
 
 TEST_F(LitKeepEditTest, TheGroundIsChangedInTheShownViewAlone) {

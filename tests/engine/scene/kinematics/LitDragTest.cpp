@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitMarker.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
@@ -185,29 +186,34 @@ TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
                  {{360, -720}, -180},
                  {{150, 100}, 125},
                  {{270, -150}, 60}};
-    for (const auto& [drags, half] : cases) {
-        keyframer.SetTimePos(60, nullptr, true);
-        int end = 0;
-        for (const int drag : drags) {
-            DragCrank(*crank, end, drag);
-            History().Undo();
-            EXPECT_TRUE(IsAt(*crank, at(end)));
-            History().Redo();
-            edit();
-            end += drag;
-        }
-        for (int i = 0; i < 2; ++i) {
-            for (const auto& [time, angle] : {std::pair{0, 0}, {30, half}, {60, end}}) {
-                keyframer.SetTimePos(float(time), nullptr, true);
-                EXPECT_TRUE(IsAt(*crank, at(angle))) << time << ' ' << end;
-            }
-            while (History().GetDoneCount() > 0)
+    // From the beginning, or in a step of its own.
+    for (const int start : {0, 20}) {
+        if (start > 0) keyframer.AddMarker(LitMake<CLitMarker>(start, "Step"));
+        for (const auto& [drags, half] : cases) {
+            keyframer.SetTimePos(60, nullptr, true);
+            int end = 0;
+            for (const int drag : drags) {
+                DragCrank(*crank, end, drag);
                 History().Undo();
-            EXPECT_FALSE(crank->HasTracks());
-            EXPECT_TRUE(IsAt(*crank, at(0)));
-            if (i == 0)
-                while (History().CanRedo())
-                    History().Redo();
+                EXPECT_TRUE(IsAt(*crank, at(end)));
+                History().Redo();
+                edit();
+                end += drag;
+            }
+            for (int i = 0; i < 2; ++i) {
+                for (const auto& [time, angle] :
+                     {std::pair{start, 0}, {(start + 60) / 2, half}, {60, end}}) {
+                    keyframer.SetTimePos(float(time), nullptr, true);
+                    EXPECT_TRUE(IsAt(*crank, at(angle))) << time << ' ' << end;
+                }
+                while (History().GetDoneCount() > 0)
+                    History().Undo();
+                EXPECT_FALSE(crank->HasTracks());
+                EXPECT_TRUE(IsAt(*crank, at(0)));
+                if (i == 0)
+                    while (History().CanRedo())
+                        History().Redo();
+            }
         }
     }
 }
