@@ -9,6 +9,7 @@
 #include <QTimer>
 #include <QWidget>
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <utility>
@@ -46,10 +47,20 @@ public:
     CLitSpaceMouse& GetSpaceMouse() const { return *m_spaceMouse; }
     /// Of the document as it was last opened or saved; empty for none.
     const QString& GetPath() const { return m_path; }
-    /// Of the document's file, and of those that it names if it is a project: when they were last
-    /// written, and their sizes.
-    using FileStates = std::vector<std::pair<QDateTime, qint64>>;
-    static FileStates GetFileStates(const QString& path);
+    /// Version control and synchronisation write files anew with the same content.
+    struct FileState {
+        QDateTime m_written;
+        qint64 m_size = 0;
+        std::uint32_t m_checksum = 0;
+        bool operator==(const FileState& other) const {
+            return m_size == other.m_size &&
+                   (m_written == other.m_written || m_checksum == other.m_checksum);
+        }
+    };
+    using FileStates = std::vector<FileState>;
+    /// Of the document's file, and of those that it names if it is a project. What is as in the
+    /// former states isn't read again.
+    static FileStates GetFileStates(const QString& path, const FileStates& former = {});
     /// The document is what the files held in that state: others' changes since are noticed before
     /// they are replaced.
     void SetPath(const QString& path, const FileStates& states);

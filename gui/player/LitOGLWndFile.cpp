@@ -27,6 +27,7 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
+#include "Fennix/services/LitCrc32.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "gui/controls/frame/LitGUISettings.h"
@@ -288,7 +289,7 @@ void CLitOGLWnd::OnSaveImageAs() {
                                  dialog.GetScale());
 }
 
-CLitOGLWnd::FileStates CLitOGLWnd::GetFileStates(const QString& path) {
+CLitOGLWnd::FileStates CLitOGLWnd::GetFileStates(const QString& path, const FileStates& former) {
     QStringList files{path};
     const auto add = [&files](const QString& file) {
         const QString present = CLitIO::FindPath(file);
@@ -315,7 +316,12 @@ CLitOGLWnd::FileStates CLitOGLWnd::GetFileStates(const QString& path) {
         // Somebody may be replacing it right now.
         LitFileSet::FinishSave(FollowLink(name));
         const QFileInfo file(name);
-        states.emplace_back(file.lastModified(), file.size());
+        FileState state{file.lastModified(), file.size()};
+        const auto known = std::ranges::find_if(former, [&state](const FileState& other) {
+            return other.m_written == state.m_written && other.m_size == state.m_size;
+        });
+        state.m_checksum = known == former.end() ? Crc32ComputeFile(name) : known->m_checksum;
+        states.push_back(state);
     }
     return states;
 }
@@ -338,7 +344,7 @@ void CLitOGLWnd::OnSaved(const QString& path) {
 
 bool CLitOGLWnd::HaveOthersSaved(const QString& path) const {
     return QFileInfo::exists(path) && LitGetRealPath(path) == LitGetRealPath(m_path) &&
-           GetFileStates(m_path) != m_fileStates;
+           GetFileStates(m_path, m_fileStates) != m_fileStates;
 }
 
 platform::PromptAnswer CLitOGLWnd::AskToReplace(int text, const QString& path) {
@@ -482,7 +488,7 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
         extension == GetGeometryExtension() || extension == GetShortGeometryExtension();
     const QString target = isGeometry ? GetPackagePath(path) : path;
     // What stands there now may be replaced. Writing takes a while.
-    const FileStates replaced = GetFileStates(target);
+    const FileStates replaced = GetFileStates(target, m_fileStates);
     CLitIOManager& io = *GetVornic()->GetIOManager();
     const QString password = io.GetPassword();
     const bool losesPassword = !password.isEmpty() && !io.LocksPackagesAlone() &&
@@ -497,9 +503,9 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
         const LitErrorsLater errors(*GetVornic());
         const QScopedValueRollback<std::function<bool()>> lastWord(io.m_mayReplace, [&] {
             // What is gone can't be lost.
-            const FileStates present = GetFileStates(target);
+            const FileStates present = GetFileStates(target, replaced);
             if (std::ranges::any_of(present, [&replaced](const auto& state) {
-                    return state.first.isValid() && !std::ranges::count(replaced, state);
+                    return state.m_written.isValid() && !std::ranges::count(replaced, state);
                 }))
                 answer = AskToReplace(TEXT_CHANGED_WHILE_SAVING, target);
             return answer == platform::PromptAnswer::Yes;

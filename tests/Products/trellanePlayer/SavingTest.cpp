@@ -347,6 +347,12 @@ TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) 
     EXPECT_EQ(m_prompts.texts.size(), 3);
     Run(COMMAND_SAVE); // its own
     EXPECT_EQ(m_prompts.texts.size(), 3);
+    const QByteArray own = Read("other.vrk");
+    m_user.write("other.vrk", "another branch");
+    m_user.write("other.vrk", own);
+    SetTime(m_user.path("other.vrk"), QDateTime::currentDateTime().addSecs(60));
+    Run(COMMAND_SAVE);
+    EXPECT_EQ(m_prompts.texts.size(), 3);
     // So it is in Save As.
     const auto askToReplace = [this] {
         m_prompts.files = {{}};
@@ -422,7 +428,7 @@ TEST_F(SavingTest, what_others_save_during_a_save_is_replaced_only_on_demand) {
         SCOPED_TRACE(name.toStdString());
         const auto save = [&](platform::PromptAnswer answer) {
             // While the user is told what the save will remove.
-            prompts.m_meanwhile = [this, name] { m_user.write(name, "another player's"); };
+            prompts.m_meanwhile = [&] { m_user.write(name, Read(name) + "another player's"); };
             prompts.texts.clear();
             prompts.answers = {Yes, answer};
             const bool isSaved = GetFrame().GetView()->SaveDocumentAs(m_user.path(name), true);
@@ -433,7 +439,7 @@ TEST_F(SavingTest, what_others_save_during_a_save_is_replaced_only_on_demand) {
         EXPECT_FALSE(save(Cancel));
         EXPECT_EQ(Read(name), "another player's");
         EXPECT_TRUE(save(Yes));
-        EXPECT_NE(Read(name), "another player's");
+        EXPECT_FALSE(Read(name).endsWith("another player's"));
         QFile::remove(m_user.path(name));
     }
 }
