@@ -88,7 +88,8 @@ CLitView* CLitViewportManager::GetFirstUserView() const {
 
 void CLitViewportManager::CollectUserViews(std::vector<CLitView*>& list) const {
     for (const LitRef<CLitView>& view : GetViews())
-        if (view->IsListed() && std::ranges::find(list, view.get()) == list.end())
+        if (view->IsListed() && !IsFilteredOut(*view) &&
+            std::ranges::find(list, view.get()) == list.end())
             list.push_back(view.get());
 }
 
@@ -371,10 +372,14 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
         if (colon >= 0) value = value.mid(colon + 1);
     }
     const int count = int(list.GetCount());
+    const auto isListed = [&](int place) {
+        const CLitView& view = *list[std::size_t(place)];
+        return view.IsListed() && !IsFilteredOut(view);
+    };
     if (key == u"first" || key == u"last") {
         const int step = key == u"first" ? 1 : -1;
         for (int place = step > 0 ? 0 : count - 1; place >= 0 && place < count; place += step)
-            if (list[std::size_t(place)]->IsListed()) return list[std::size_t(place)];
+            if (isListed(place)) return list[std::size_t(place)];
         return nullptr;
     }
     if (key == u"previous" || key == u"next") {
@@ -384,7 +389,7 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
         if (place < 0) return nullptr;
         for (int gone = 0; gone < count; ++gone) {
             place = (place + (key == u"next" ? 1 : count - 1)) % count;
-            if (list[std::size_t(place)]->IsListed()) return list[std::size_t(place)];
+            if (isListed(place)) return list[std::size_t(place)];
         }
         return nullptr;
     }

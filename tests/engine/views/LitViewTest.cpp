@@ -716,6 +716,14 @@ TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
     std::vector<CLitView*> printed;
     GetManager().CollectUserViews(printed);
     EXPECT_EQ(printed, (std::vector<CLitView*>{a.get(), b.get()}));
+
+    GetManager().FilterViews({b.get()});
+    EXPECT_EQ(GetManager().FindViewByReference("ref:next"), b.get());
+    printed.clear();
+    GetManager().CollectUserViews(printed);
+    EXPECT_EQ(printed, std::vector<CLitView*>{b.get()});
+    GetManager().FilterViews({});
+
     const CLitLink stored =
         GetManager().LinkToViewIdent(CLitLink(QStringLiteral("config://Front")));
     EXPECT_EQ(stored.m_strValue, u"view://17");
