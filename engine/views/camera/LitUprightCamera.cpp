@@ -30,11 +30,6 @@ bool IsEdited(const CLitVornic* core) {
     return core && !core->IsChangingView() && LitIsEditing(*core);
 }
 
-/// Its vertical axis is the view's own.
-bool IsOfView(CLitViewport& viewport) {
-    return LitFindKeeper(*viewport.GetVornic(), viewport, nullptr) == LitKeeper::UPDATED_VIEW;
-}
-
 /// Around what is looked at, as the vertical axis has turned.
 sglMatrixf GetTurn(const sglVec3f& target, const CLitFrame& former, const CLitFrame& present) {
     return sglMatrixf::translation(target) * present.GetMatrix() * former.GetInverseMatrix() *
@@ -71,18 +66,25 @@ LitRef<CLitProperty> TurnCamera(const CLitView& view, CLitNavigator& navigator,
     return target ? TurnPlace(location, target->GetOrigin(), former, present) : nullptr;
 }
 
-void TurnWhatOpens(CLitViewport& viewport, const CLitFrame& former, const CLitFrame& present) {
+struct AxesChange {
+    CLitFrame m_former, m_present;
+    bool IsNone() const { return m_present.IsNear(m_former); }
+};
+
+/// The animation and the view over it, which may have axes of its own.
+void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesChange& inPicture) {
     const CLitVornic* const core = viewport.GetVornic();
-    if (!IsEdited(core) || present.IsNear(former)) return;
+    if (!IsEdited(core)) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     CLitCommandManager& history = *core->GetCommandManager();
     CLitCameraActor* const camera = core->GetViewportManager()->GetCameraActor();
     const auto values = LitMake<CLitCmdKeepValues>(core->GetPropertyManager());
-    if (const auto eye =
-            camera && !camera->HasTracks() ? TurnEye(*camera, former, present) : nullptr)
-        values->SetAtRest(*camera, eye);
-    if (LitIsInStartView(*core))
-        if (const auto place = TurnCamera(*core->GetCurrentView(), navigator, former, present))
+    if (camera && !camera->HasTracks() && !atRest.IsNone())
+        if (const auto eye = TurnEye(*camera, atRest.m_former, atRest.m_present))
+            values->SetAtRest(*camera, eye);
+    if (LitIsInStartView(*core) && !inPicture.IsNone())
+        if (const auto place = TurnCamera(*core->GetCurrentView(), navigator, inPicture.m_former,
+                                          inPicture.m_present))
             values->SetInView(*core->GetCurrentView(), navigator, place);
     if (!values->IsEmpty()) history.PushCommand(values);
 }
@@ -111,13 +113,14 @@ private:
     bool m_bUndone = false;
 };
 
-void TurnPicture(CLitViewport& viewport, const CLitFrame& former, const CLitFrame& present) {
+void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
     const CLitVornic* const core = viewport.GetVornic();
     CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
     const CLitCamera* const camera = viewport.GetCamera();
     if (!camera || !history || !history->IsExecuting() || core->IsChangingView() ||
-        core->GetKeyframer()->IsChangingTime() || IsOfView(viewport) || present.IsNear(former))
+        core->GetKeyframer()->IsChangingTime() || LitIsVerticalOfView(viewport) || axes.IsNone())
         return;
+    const auto& [former, present] = axes;
     // A step that the animation shows may be upright only now.
     const auto isUpright = [&seen = camera->GetFrame()](const CLitFrame& vertical) {
         const sglVec3f up = seen.VectorToLocal(vertical.GetZAxis());
@@ -163,7 +166,7 @@ void FollowSystem(CLitViewport& viewport, const std::optional<CLitFrame>& former
         CLitPropIDServer::Instance().GetID(u"Navigator.Camera.Vertical");
     CLitNavigator& navigator = *viewport.GetNavigator();
     const std::optional<CLitFrame>& own = navigator.GetOwnAxes();
-    const bool isView = IsOfView(viewport);
+    const bool isView = LitIsVerticalOfView(viewport);
     if (former && isView) {
         const LitRef<CLitPropVertical> kept = MakeOwn(*former);
         navigator.SetVerticalMode(std::int32_t(kept->GetValue()), kept->GetAxes());
@@ -189,7 +192,8 @@ void KeepAxes(CLitViewport& viewport, const CLitFrame& system) {
                                            : viewport.GetNavigator()->GetWorldVerticalMode()));
     if (IsOfSystem(viewport.GetNeutralProperty(id))) values->SetAtRest(viewport, ofDocument);
     for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
-        const bool isOfDocument = view == core.GetCurrentView() && LitIsInStartView(core);
+        const bool isOfDocument = view == core.GetCurrentView() && LitIsInStartView(core) &&
+                                  !LitIsVerticalOfView(viewport);
         if (IsOfSystem(view->GetRecord(viewport, id).get()))
             values->SetInView(*view, viewport, isOfDocument ? ofDocument : ofView);
     }
@@ -202,7 +206,8 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
     const CLitVornic* const core = viewport.GetVornic();
     const CLitNavigator* const navigator = viewport.GetNavigator();
     if (!core || !core->GetSceneManager() || !navigator) return change();
-    const CLitFrame former = GetVerticalFrameAtRest(viewport);
+    AxesChange atRest{GetVerticalFrameAtRest(viewport), {}};
+    AxesChange inPicture{GetVerticalFrame(*navigator), {}};
     const std::optional<CLitFrame> formerSystem = GetSystemAxes(*core);
     const bool isOfSystem = navigator->GetVerticalMode() == CLitPropVertical::OF_SYSTEM;
     change();
@@ -212,7 +217,8 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
     if (!isSame && !core->IsChangingView())
         FollowSystem(viewport, isOfSystem ? formerSystem : std::nullopt, system);
     if (!isSame && formerSystem) KeepAxes(viewport, *formerSystem);
-    const CLitFrame present = GetVerticalFrameAtRest(viewport);
-    TurnWhatOpens(viewport, former, present);
-    TurnPicture(viewport, former, present);
+    atRest.m_present = GetVerticalFrameAtRest(viewport);
+    inPicture.m_present = GetVerticalFrame(*navigator);
+    TurnWhatOpens(viewport, atRest, inPicture);
+    TurnPicture(viewport, inPicture);
 }

@@ -10,6 +10,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUntakenChanges.h"
+#include "engine/views/navigation/LitPropVertical.h"
 #include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/object/LitNavigationMap.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -139,14 +140,20 @@ std::int32_t CLitNavigator::GetVerticalMode() const {
 void CLitNavigator::SetVerticalMode(std::int32_t mode, const std::optional<CLitFrame>& ownAxes) {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     // A view may have another axis than the document.
-    const bool isOfView =
-        core && (core->IsChangingView() ||
-                 LitFindKeeper(*core, *m_pViewport, nullptr) == LitKeeper::UPDATED_VIEW);
+    const bool isOfView = core && (core->IsChangingView() || LitIsVerticalOfView(*m_pViewport));
     if (!isOfView)
         for (const std::int32_t axis : {m_nVerticalMode, mode})
             if (axis != SYSTEM_UP) m_nWorldVerticalMode = axis;
     m_nVerticalMode = mode;
     m_ownAxes = ownAxes;
+}
+
+bool LitIsVerticalOfView(CLitViewport& viewport) {
+    const CLitVornic* const core = viewport.GetVornic();
+    const auto vertical = LitMake<CLitPropVertical>(u"Navigator.Camera.Vertical");
+    const LitKeeper keeper =
+        core ? LitFindKeeper(*core, viewport, vertical.get()) : LitKeeper::DOCUMENT;
+    return keeper == LitKeeper::VIEW || keeper == LitKeeper::UPDATED_VIEW;
 }
 
 CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport) {
@@ -155,7 +162,7 @@ CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport) {
     const CLitNavigator& navigator = *viewport.GetNavigator();
     const CLitVornic* const core = viewport.GetVornic();
     const auto* const axis =
-        core && LitFindKeeper(*core, viewport, nullptr) == LitKeeper::UPDATED_VIEW
+        LitIsVerticalOfView(viewport)
             ? dynamic_cast<const CLitPropEnum*>(viewport.GetNeutralProperty(s_nVertical))
             : nullptr;
     if (!axis) return GetVerticalFrame(navigator);

@@ -8,6 +8,8 @@ inline CLitFrame GetVerticalFrame(const CLitNavigator& navigator) {
     return {{}, navigator.GetUpAxis(), navigator.GetFrontAxis()};
 }
 
+/// What is chosen as vertical now is the shown view's alone.
+bool LitIsVerticalOfView(CLitViewport& viewport);
 /// With the document's vertical axis, also while a view with an axis of its own is shown.
 CLitFrame GetVerticalFrameAtRest(CLitViewport& viewport);
 

@@ -31,8 +31,9 @@ protected:
         const CLitNavigator::Move move(*m_viewport->GetNavigator());
         m_viewport->GetNavigator()->LookAlong({1, 0, 0}, 1);
     }
-    /// The vertical axis in the picture that the document opens with.
-    sglVec3f OpenAndSeeAxis() {
+    /// The vertical axis in the picture that the document opens with, which may be that of its
+    /// first view.
+    sglVec3f OpenAndSeeAxis(bool isInView = false) {
         const QString path = m_folder.filePath("upright.vrk");
         EXPECT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
         const LitRef<CLitVornic> opened = MakeDocument();
@@ -40,6 +41,7 @@ protected:
         opened->GetViewportManager()->AddViewport(viewport.get());
         opened->GetIOManager()->OpenModel(path);
         opened->GetSceneManager()->UpdateScene();
+        if (isInView) opened->GetSceneManager()->ApplyStartView({});
         const sglVec3f seen = viewport->GetCamera()->GetFrame().VectorToLocal(
             viewport->GetNavigator()->GetVerticalAxisVector());
         opened->GetViewportManager()->RemoveViewport(viewport.get());
@@ -265,6 +267,36 @@ TEST_F(VerticalAxisTest, StaysInTheAnimationWhenAViewTakesASystemThatWasGivenUpT
     EXPECT_EQ(GetAxis(), OF_SYSTEM);
     m_core->ReturnToAnimation();
     EXPECT_EQ(GetAxis(), Y_UP);
+}
+
+TEST_F(VerticalAxisTest, TurnsTheViewThatADocumentOpensWithAlsoWhenThatHasAxesOfItsOwn) {
+    AddBlock({-1, -1, -1}, {1, 1, 1}, {255, 0, 0});
+    const auto system = AddActor<CLitCS, CLitDrawCS>(), other = AddActor<CLitCS, CLitDrawCS>();
+    system->SetLocalFrame({{}, {0, 1, 0}, {-1, 0, 1}});
+    other->SetLocalFrame({{}, {1, 0, 0.3f}, {0, 1, 0.4f}});
+    for (const auto& each : {system, other})
+        each->CaptureNeutralSet();
+    GetScene().GetSceneRoot();
+    TurnAway();
+    GetManager().GetCameraActor()->CaptureFromViewport();
+    GetManager().GetCameraActor()->CaptureNeutralSet();
+    DoubleClick(*system);
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Leaning", false));
+    ChooseSystem(0);
+    const auto expectUpright = [this] {
+        for (const bool isInView : {false, true}) {
+            const sglVec3f seen = OpenAndSeeAxis(isInView);
+            EXPECT_NEAR(seen.x, 0, 1e-3) << isInView;
+            EXPECT_GT(seen.y, 0) << isInView;
+        }
+    };
+    expectUpright();
+    GetScene().ApplyStartView({});
+    DoubleClick(*other);
+    expectUpright();
+    ChooseSystem(0);
+    expectUpright();
 }
 
 TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
