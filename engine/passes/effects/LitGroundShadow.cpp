@@ -99,9 +99,9 @@ void LitGroundShadow::Update() {
 }
 
 std::vector<std::uint8_t> LitGroundShadow::MakeImage(const LitShadowCasters& casters) const {
-    const float scale = float(GROUND_SHADOW_SIDE) / (2 * m_fHalfSize);
-    sglMatrixf toPixels =
-        sglMatrixf::translation({GROUND_SHADOW_SIDE / 2, GROUND_SHADOW_SIDE / 2, 0});
+    constexpr float MIDDLE = GROUND_SHADOW_SIDE / 2.0f;
+    const float scale = MIDDLE / m_fHalfSize;
+    sglMatrixf toPixels = sglMatrixf::translation({MIDDLE, MIDDLE, 0});
     toPixels[0] = toPixels[5] = scale;
     // What lies under the ground throws no shadow; what lies on it does, in spite of rounding.
     const sglVec3f up = m_place.GetZAxis().normalized();
