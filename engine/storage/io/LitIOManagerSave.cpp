@@ -385,7 +385,8 @@ void TellMissingFiles(CLitVornic& core, const QString& document, bool isCopy) {
         const CLitIOManager& io = *core.GetIOManager();
         const bool isNews = io.HasResource(reference) && !io.m_lostFiles.contains(reference);
         if ((isNews || (isCopy && LitIsPicture(reference))) && !reference.contains(u"%QM%") &&
-            !isOnServer(reference) && !QFileInfo(io.FindResourceFile(reference)).isReadable())
+            !isOnServer(reference) &&
+            !QFileInfo(LitFindPicture(io, reference, LIT_MISSING_IGNORED)).isReadable())
             missing << CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
     }
     if (!missing.isEmpty())

@@ -1,4 +1,5 @@
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/SafeFile.h"
@@ -9,6 +10,7 @@
 #include <QFile>
 #include <QImage>
 #include <QRegularExpression>
+#include <QScopeGuard>
 
 namespace {
 
@@ -289,4 +291,15 @@ TEST_F(MovedFilesTest, equal_pictures_are_copied_once) {
     EXPECT_EQ(QDir(At("sent")).entryList({"*.svg"}).size(), 2);
     EXPECT_EQ(Show("sent/a.vrkXml", "w"), "<svg id='equal'/>");
     EXPECT_EQ(Show("sent/a.vrkXml", "x"), "<svg/>");
+}
+
+TEST_F(MovedFilesTest, a_picture_from_a_data_path_is_packed_and_not_called_missing) {
+    Write("library/plan.svg", "<svg/>");
+    WriteDocument("book/a.vrkXml", Drawing("v", "plan.svg"));
+    GetDataPathSet().SetExtraFolders({At("library")});
+    const auto reset = qScopeGuard([] { GetDataPathSet().SetExtraFolders({}); });
+    const LitRef<CLitVornic> core = OpenDocument(At("book/a.vrkXml"));
+    Save(*core, "a.vrk");
+    EXPECT_EQ(ErrorsOf(*core), "");
+    EXPECT_TRUE(CLitVRKReader::ListContents(At("a.vrk")).contains("plan.svg"));
 }
