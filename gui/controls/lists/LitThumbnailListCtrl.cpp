@@ -39,8 +39,6 @@ constexpr int DRAG_SCROLL_STEP = 20;
 constexpr int DRAG_SCROLL_PERIOD = 50; // ms
 constexpr int MARGIN = 4;
 constexpr int NAME_LINES = 2;
-/// A picture fills its place when at least this much of it is then seen; else it is shown whole.
-constexpr double LEAST_SEEN = 0.7;
 
 bool IsChoosing(const QKeyEvent& key) {
     return (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) &&
@@ -62,21 +60,13 @@ void DrawFilmStrip(QPainter& painter, const QRect& film, const QColor& colour,
     }
 }
 
-/// Never distorted, and a pixel for each of the screen.
+/// Never distorted nor cut, as labels often lie at the edges, and a pixel for each of the screen.
 QPixmap FitPicture(const QPixmap& picture, const QSize& size, qreal ratio) {
     const QString key =
         QStringLiteral("thumbnail %1 %2 %3").arg(picture.cacheKey()).arg(size.width()).arg(ratio);
     QPixmap fitted;
     if (QPixmapCache::find(key, &fitted)) return fitted;
-    const QSize place = size * ratio;
-    const QSize seen = place.scaled(picture.size(), Qt::KeepAspectRatio);
-    if (seen.width() * seen.height() >= LEAST_SEEN * picture.width() * picture.height())
-        fitted =
-            picture
-                .copy(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, seen, picture.rect()))
-                .scaled(place, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    else
-        fitted = picture.scaled(place, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    fitted = picture.scaled(size * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation);
     fitted.setDevicePixelRatio(ratio);
     QPixmapCache::insert(key, fitted);
     return fitted;
