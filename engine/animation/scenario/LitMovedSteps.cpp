@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitMarker.h"
 #include "engine/animation/scenario/LitOwnLook.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 
 #include <algorithm>
 
@@ -33,9 +34,20 @@ std::int32_t LitMovedSteps::GetFrame(std::int32_t time) const {
     return present->m_retiming.GetFrame(moving - present->m_nStart) + time - moving;
 }
 
+/// Labels are put elsewhere for a step; what moves little by little belongs to none.
+static bool ChangesAtOnce(CLitTrack& track) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(track.GetOwner());
+    std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+    if (group && !group->IsCameraActor()) track.AppendChanges(changes);
+    return !changes.empty() && std::ranges::all_of(changes, [](const auto& change) {
+        return change.second - change.first == 1;
+    });
+}
+
 LitRef<CLitKeyMap> LitMovedSteps::MoveKeys(CLitTrack& track) const {
     const auto steps = m_animating.find({track.GetOwner(), track.GetPropertyId()});
-    if (steps == m_animating.end()) return LitIsLook(track) ? MoveLook(track) : nullptr;
+    if (steps == m_animating.end())
+        return LitIsLook(track) || ChangesAtOnce(track) ? MoveLook(track) : nullptr;
     const auto keys = LitMake<CLitKeyMap>();
     for (const auto& [time, key] : track.GetKeyMap()->GetKeys()) {
         bool stays = true;

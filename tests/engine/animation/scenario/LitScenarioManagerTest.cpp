@@ -275,6 +275,18 @@ TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
             look->SetProperty(&other, opacity);
             edit->SetKeys(time, *look);
         }
+        // Its wheel is put elsewhere then.
+        CLitKAssyGroup& wheel = Node("Bike.FrontWheel");
+        for (const int time : {99, 100}) {
+            const auto place = wheel.GetPropertyById(IdOf(u"Actor.Location"));
+            auto& value = dynamic_cast<CLitPropLocation&>(*place);
+            CLitLocation location = value.GetValue();
+            location.Translate({0, 0, float(time - 99)});
+            value.SetValue(location);
+            const auto moved = LitMake<CLitPropertyMap>();
+            moved->SetProperty(&wheel, place);
+            edit->SetKeys(time, *moved);
+        }
         m_core->GetCommandManager()->PushCommand(edit);
         EXPECT_EQ(Keys(), "0,50,60,100,150|0,50,100,150|");
         for (const int time : {0, 50, 60, 100, 150})
@@ -291,6 +303,10 @@ TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
             ListFrames(
                 Node("Bike.FrontWheel.Rim").GetTrack(IdOf(u"Actor.Alpha"))->GetKeyMap()->GetKeys()),
             "0,190,200");
+        EXPECT_EQ(
+            ListFrames(
+                Node("Bike.FrontWheel").GetTrack(IdOf(u"Actor.Location"))->GetKeyMap()->GetKeys()),
+            "199,200");
         EXPECT_EQ(ListFrames(m_core->GetKeyframer()->GetMarkers()), "0,70,80,200,250");
     }
 }
