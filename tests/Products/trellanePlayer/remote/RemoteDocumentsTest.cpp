@@ -393,6 +393,7 @@ TEST_F(RemoteDocumentsTest, a_picture_comes_when_its_server_answers) {
     EXPECT_EQ(m_prompts.texts, QStringList());
 
     // From now on the document has it, if the user agrees.
+    m_prompts.answers = {platform::PromptAnswer::Yes};
     EXPECT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("b.vrk")));
     ASSERT_EQ(m_prompts.texts.size(), 1);
     EXPECT_TRUE(m_prompts.texts[0].contains(path->GetValue()));
