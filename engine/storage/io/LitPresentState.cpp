@@ -13,7 +13,6 @@
 #include "Fennix/services/LitCrc32.h"
 #include "platform/Xml.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -59,21 +58,13 @@ bool HaveSameGeometry(const QString& package, const QString& other) {
 bool HasState(const Saves& present, const Saves& packed) {
     const auto isShared = [&present](const auto& save) {
         const auto same = present.m_all.find(save.first);
-        return same != present.m_all.end() && same->second == save.second;
+        return same != present.m_all.end() && LitIsSameSave(same->second, save.second);
     };
     if (packed.m_all.empty()) return false;
     // What former versions have exported from CAD gets its identifier with the next save or export,
     // which keeps the note of the first.
     if (packed.m_ident.isEmpty()) return isShared(*packed.m_all.rbegin());
     return present.HasState(packed) && std::ranges::any_of(packed.m_all, isShared);
-}
-
-/// Tells a save from others of the same document. Too short to find out when it was made and by
-/// whom: whoever knows that counts as the author of both documents.
-QString GetMark(const QString& save) {
-    constexpr qsizetype length = 4;
-    return QString::fromLatin1(
-        QCryptographicHash::hash(save.toUtf8(), QCryptographicHash::Sha256).toHex().left(length));
 }
 
 /// Tells files of one name apart. The start is enough: films are long.
@@ -144,7 +135,12 @@ QString FindPresentState(CLitIOManager& io, const QString& reference, const QStr
                                   : present.m_all.empty() && isOpened && IsLocked(place, passwords);
         const bool isMeant = isLocked || (isPackedLocked ? HaveSameGeometry(place, file)
                                                          : HasState(present, packed));
-        if (!isMeant || IsEdition(document, place, passwords)) continue;
+        // A stranger who has a locked copy may name the document, wherever it lies, to get it as it
+        // is now.
+        const bool isNear =
+            isOpened || !packed.HasMarksAlone() ||
+            LitIsInFolder(LitGetRealPath(place), LitGetRealPath(CLitIO::GetFolder(document)));
+        if (!isMeant || !isNear || IsEdition(document, place, passwords)) continue;
         if (isLocked) {
             if (locked.isEmpty()) locked = place;
             continue;
@@ -198,7 +194,7 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
         const auto& [number, save] = *saves.m_all.rbegin();
         chapter.setAttribute("FileIdent", saves.m_ident);
         chapter.setAttribute("SaveNumber", QString::number(number));
-        chapter.setAttribute("Save", GetMark(save));
+        chapter.setAttribute("Save", LitGetSaveMark(save));
     }
 }
 
@@ -219,7 +215,8 @@ void LitFindMovedChapters(const platform::XmlElement& root, const QString& docum
             // Another document may lie there.
             const Saves saves = ReadSaves(place, io.GetKnownPasswords());
             const auto save = saves.m_all.find(chapter.attribute("SaveNumber").toInt());
-            if (save == saves.m_all.end() || GetMark(save->second) != chapter.attribute("Save") ||
+            if (save == saves.m_all.end() ||
+                LitGetSaveMark(save->second) != chapter.attribute("Save") ||
                 saves.m_ident != chapter.attribute("FileIdent"))
                 continue;
             io.SetResource(reference, place);

@@ -9,6 +9,7 @@
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Xml.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -256,7 +257,7 @@ bool LitLinkedPackages::Saves::HasState(const Saves& other) const {
     if (m_ident != other.m_ident || m_all.empty() || other.m_all.empty()) return false;
     const auto& [number, save] = *other.m_all.rbegin();
     const auto own = m_all.find(number);
-    return own == m_all.end() ? number < m_all.rbegin()->first : own->second == save;
+    return own == m_all.end() ? number < m_all.rbegin()->first : LitIsSameSave(own->second, save);
 }
 
 bool LitLinkedPackages::IsEdition(std::size_t index) const {
@@ -408,6 +409,46 @@ QString LitLinkedPackages::MakeFolder() {
     return !folder.isEmpty() && CLitIO::CreateFolder(folder) ? folder : QString();
 }
 
+/// Texts of saves have several lines.
+static bool IsMark(const QString& save) { return !save.isEmpty() && !save.contains(u'\n'); }
+
+bool LitLinkedPackages::Saves::HasMarksAlone() const {
+    return !m_all.empty() && IsMark(m_all.begin()->second);
+}
+
+QString LitGetSaveMark(const QString& save) {
+    constexpr qsizetype length = 4;
+    if (IsMark(save)) return save;
+    return QString::fromLatin1(
+        QCryptographicHash::hash(save.toUtf8(), QCryptographicHash::Sha256).toHex().left(length));
+}
+
+bool LitIsSameSave(const QString& save, const QString& other) {
+    return save == other ||
+           ((IsMark(save) || IsMark(other)) && LitGetSaveMark(save) == LitGetSaveMark(other));
+}
+
+QByteArray LitWriteSaveMarks(const LitLinkedPackages::Saves& saves) {
+    // The comment of an archive is short. The first save is that of all copies.
+    constexpr std::size_t LAST = 1000;
+    QStringList words{saves.m_ident};
+    std::size_t left = saves.m_all.size();
+    for (const auto& [number, save] : saves.m_all)
+        if (left-- <= LAST || words.size() == 1)
+            words << QString::number(number) << LitGetSaveMark(save);
+    return words.size() > 1 ? words.join(u'\n').toUtf8() : QByteArray();
+}
+
+static LitLinkedPackages::Saves ReadSaveMarks(const QString& package) {
+    LitLinkedPackages::Saves saves;
+    const QStringList words = QString::fromUtf8(CLitVRKReader::ReadComment(package)).split(u'\n');
+    if (words.size() < 3) return saves;
+    saves.m_ident = words[0];
+    for (qsizetype i = 1; i + 1 < words.size(); i += 2)
+        saves.m_all[words[i].toInt()] = words[i + 1];
+    return saves;
+}
+
 LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml) {
     QXmlStreamReader reader(xml);
     LitLinkedPackages::Saves saves;
@@ -446,7 +487,7 @@ LitLinkedPackages::Saves LitReadPackageSaves(const QString& package, const QStri
                     LitReadSaves(CLitVRKReader::ReadStart(package, entry, password, size));
                 !saves.m_all.empty())
                 return saves;
-    return {};
+    return ReadSaveMarks(package);
 }
 
 QString LitGetPackageState(const QString& package) {

@@ -35,11 +35,13 @@ public:
         /// Documents keep it when they are saved under another name.
         QString m_ident;
         /// When and by whom it was saved, by the numbers of the saves. People may clean the
-        /// history: then only the first ones and the last ones are there.
+        /// history: then only the first ones and the last ones are there. Of a locked package they
+        /// may be the marks alone.
         std::map<int, QString> m_all;
 
         /// The document has been in the state of the other one.
         bool HasState(const Saves& other) const;
+        bool HasMarksAlone() const;
     };
 
     /// Of the document that is being written to `place`. It was read from the package `former`.
@@ -100,11 +102,20 @@ private:
     int m_nFolders = 0;
 };
 
+/// Tells a save from others of the same document. Too short to find out when it was made and by
+/// whom: whoever knows that counts as the author of both documents.
+QString LitGetSaveMark(const QString& save);
+/// Either may be the mark alone.
+bool LitIsSameSave(const QString& save, const QString& other);
+/// What a locked package tells of its saves without its password: links go on leading to a document
+/// whose password was changed or taken off.
+QByteArray LitWriteSaveMarks(const LitLinkedPackages::Saves& saves);
+
 /// From the beginning of a document.
 LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml);
 /// So much of it is enough.
 inline constexpr qsizetype LIT_START_OF_DOCUMENT = 1 << 20;
-/// Empty for a package that none of the passwords opens.
+/// Of a package that none of the passwords opens only the marks, if it tells them.
 LitLinkedPackages::Saves LitReadPackageSaves(const QString& package, const QStringList& passwords);
 
 /// What tells the saved states of documents apart, whichever packages lie inside theirs. Empty for

@@ -98,6 +98,8 @@ public:
     static std::map<QString, LitEntryContent> ListContents(const QString& package);
     /// An entry can't be read without a password.
     static bool IsEncrypted(const QString& package);
+    /// Of the archive, which anybody can read.
+    static QByteArray ReadComment(const QString& package);
     /// Bytes of all entries as the package names them; 0 for other files.
     static std::uint64_t GetUnpackedSize(const QString& package);
 };

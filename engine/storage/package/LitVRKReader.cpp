@@ -392,6 +392,13 @@ bool CLitVRKReader::IsEncrypted(const QString& package) {
     return false;
 }
 
+QByteArray CLitVRKReader::ReadComment(const QString& package) {
+    const Archive archive(package, {});
+    int size = 0;
+    const char* const text = archive ? zip_get_archive_comment(archive, &size, 0) : nullptr;
+    return {text, text ? size : 0};
+}
+
 std::uint64_t CLitVRKReader::GetUnpackedSize(const QString& package) {
     const Archive archive(package, {});
     if (!archive) return 0;

@@ -75,6 +75,10 @@ public:
                 zip_file_set_encryption(m_archive, index, ZIP_EM_AES_256, m_password) == 0);
     }
 
+    bool SetComment(const QByteArray& text) {
+        return zip_set_archive_comment(m_archive, text, zip_uint16_t(text.size())) == 0;
+    }
+
     /// Everything is written now.
     bool Close() {
         if (!m_archive || zip_close(m_archive) != 0) return false;
@@ -126,8 +130,9 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     QFile document(ToSystemPath(xml));
     const QByteArray start =
         document.open(QFile::ReadOnly) ? document.read(LIT_START_OF_DOCUMENT) : QByteArray();
-    LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), m_document,
-                             LitReadSaves(start), {}, m_password, m_knownPasswords);
+    const LitLinkedPackages::Saves saves = LitReadSaves(start);
+    LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), m_document, saves,
+                             {}, m_password, m_knownPasswords);
     std::vector<std::unique_ptr<QTemporaryFile>> drawings;
     bool isWritten = false;
     m_entries.clear();
@@ -195,6 +200,8 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
                 isWritten =
                     isWritten && document.save(list) && archive.AddFile(LIT_ENTRY_RESOURCES, list);
         }
+        if (!m_password.isEmpty())
+            isWritten = isWritten && archive.SetComment(LitWriteSaveMarks(saves));
         isWritten = isWritten && archive.Close();
     } catch (const std::bad_alloc&) {
         isWritten = false;

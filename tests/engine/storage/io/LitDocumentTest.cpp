@@ -1693,9 +1693,18 @@ TEST_F(LitHandbookTest, a_link_leads_to_the_chapter_whose_password_was_changed) 
     Save(*core, "a.vrk", "new");
     for (const char* const password : {"", "new"})
         EXPECT_EQ(follow(password), chapter.toStdString()) << password;
-    // Or taken off.
+    // Or taken off, also when the parts have changed since.
     Save(*core, "a.vrk");
     EXPECT_EQ(follow(""), chapter.toStdString());
+    AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "new", "New", 1);
+    TakeInEverything(*core);
+    Save(*core, "a.vrk");
+    EXPECT_EQ(follow(""), chapter.toStdString());
+    // Whoever gets the next package isn't asked for it, either.
+    Save(*OpenDocument(At("contents.vrk")), "contents.vrk");
+    const LitRef<CLitVornic> contents = OpenDocument(At("contents.vrk"));
+    const QString packed = contents->GetIOManager()->FindResourceFile(chapter);
+    EXPECT_TRUE(QFileInfo(packed).isFile() && !CLitVRKReader::IsEncrypted(packed));
     // Another document of that name isn't shown in its place.
     Save(*MakeParts(), "a.vrk");
     EXPECT_NE(follow(""), chapter.toStdString());
