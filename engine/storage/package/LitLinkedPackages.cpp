@@ -29,6 +29,10 @@ constexpr QChar HIDDEN = u'~';
 /// Leads from a folder to the package that was unpacked there.
 const QString PACKAGE_OF_FOLDER = QStringLiteral("~package");
 
+/// Begins the references of locked packages to what they have had inside them: nobody can read
+/// their own ones.
+const QString OF_ENTRY = QStringLiteral("entry:");
+
 bool IsPackage(const QString& name) {
     return CLitIO::GetExtension(name).toLower() == GetPackageExtension();
 }
@@ -139,12 +143,20 @@ std::map<QString, Files> ReadList(const QString& folder) {
     if (!QFileInfo::exists(list) || !CLitIO::FindWorkFolder(list) || !document.load(list))
         return links;
     const QString package = QFileInfo(folder + u'/' + PACKAGE_OF_FOLDER).symLinkTarget();
+    std::optional<Files> beside;
     for (const platform::XmlElement& holder : document.documentElement().children("Package"))
-        for (const platform::XmlElement& resource : holder.children("Resource"))
-            if (const QString entry = resource.attribute("Entry");
-                entry.isEmpty() || IsEntryName(entry))
-                links[holder.attribute("Entry")][resource.attribute("Reference")] =
-                    entry.isEmpty() ? package : folder + u'/' + entry;
+        for (const platform::XmlElement& resource : holder.children("Resource")) {
+            const QString entry = resource.attribute("Entry");
+            if (!entry.isEmpty() && !IsEntryName(entry)) continue;
+            QString& file = links[holder.attribute("Entry")][resource.attribute("Reference")];
+            file = entry.isEmpty() ? package : folder + u'/' + entry;
+            if (QFileInfo::exists(file)) continue;
+            // The package may have come without it in another one that has it, too.
+            if (!beside)
+                beside = ReadList(CLitIO::GetFolder(package))[CLitIO::GetFileName(package)];
+            if (const auto other = beside->find(OF_ENTRY + entry.toLower()); other != beside->end())
+                file = other->second;
+        }
     return links;
 }
 
@@ -152,6 +164,31 @@ const Files& ListBeside(LitLinkedPackages::Lists& lists, const QString& package)
     const auto [list, isNew] = lists.try_emplace(CLitIO::GetFolder(package));
     if (isNew) list->second = ReadList(list->first);
     return list->second[CLitIO::GetFileName(package)];
+}
+
+/// Of the package itself, by an empty name, and of those inside it, by their entries. Blocks of
+/// lines, with an empty one between them.
+std::map<QString, LitLinkedPackages::Saves> ReadMarks(const QString& package) {
+    std::map<QString, LitLinkedPackages::Saves> marks;
+    const QString text = QString::fromUtf8(CLitVRKReader::ReadComment(package));
+    for (const QString& block : text.split(QStringLiteral("\n\n"))) {
+        QStringList lines = block.split(u'\n');
+        const QString entry = marks.empty() ? QString() : lines.takeFirst();
+        if (lines.size() < 3) break;
+        LitLinkedPackages::Saves& saves = marks[entry];
+        saves.m_ident = lines[0];
+        for (qsizetype i = 1; i + 1 < lines.size(); i += 2)
+            saves.m_all[lines[i].toInt()] = lines[i + 1];
+    }
+    return marks;
+}
+
+/// The file beside a package that refers to it so, or has had it inside under that name. Null when
+/// there is none.
+const QString* FindBeside(const Files& beside, const QString& reference, const QString& entry) {
+    for (const QString& name : {reference, OF_ENTRY + entry})
+        if (const auto file = beside.find(name); file != beside.end()) return &file->second;
+    return nullptr;
 }
 
 /// Writes a copy that lacks some entries and has others in addition, with the same password.
@@ -286,7 +323,7 @@ void LitLinkedPackages::Explore(std::size_t index) {
         // What has left it with a package of the same password goes back into it.
         const QString whole = LitMakeWhole(document.m_file, m_otherPasswords);
         if (!whole.isEmpty()) m_documents[index].m_file = whole;
-        return;
+        return LeaveOut(index, beside);
     }
     if (IsEdition(index) && beside.empty()) return;
     Files inside;
@@ -309,9 +346,9 @@ void LitLinkedPackages::Explore(std::size_t index) {
         QString file;
         if (const auto name = inside.find(entry); name != inside.end()) {
             if (!folder.isEmpty()) file = folder + u'/' + name->second;
-        } else if (const auto other = beside.find(reference);
-                   other != beside.end() && IsPackage(entry)) {
-            file = other->second;
+        } else if (const QString* const other = FindBeside(beside, reference, entry);
+                   other && IsPackage(entry)) {
+            file = *other;
             if (index <= m_nLinked) m_opened.insert(index);
         }
         if (file.isEmpty()) continue;
@@ -322,6 +359,32 @@ void LitLinkedPackages::Explore(std::size_t index) {
         }
         m_documents[index].m_links[reference] =
             Find(file, GetPlace(document.m_place, reference), document.m_bundle);
+    }
+}
+
+void LitLinkedPackages::LeaveOut(std::size_t index, const Files& beside) {
+    const Document document = m_documents[index];
+    const QString folder = CLitIO::GetFolder(document.m_place);
+    const auto contents = CLitVRKReader::ListContents(document.m_file);
+    for (const auto& [entry, saves] : ReadMarks(document.m_file)) {
+        if (entry.isEmpty()) continue;
+        const bool isInside = contents.contains(entry.toLower());
+        const auto isHeld = [&](const Document& other) {
+            return CLitIO::GetFolder(other.m_place) == folder && other.m_saves.HasState(saves);
+        };
+        const auto end = m_documents.begin() + std::ptrdiff_t(m_nLinked) + 1;
+        const auto held = std::find_if(m_documents.begin(), end, isHeld);
+        const QString reference = OF_ENTRY + entry.toLower();
+        const auto other = beside.find(reference);
+        if (held != end)
+            m_documents[index].m_links[reference] = std::size_t(held - m_documents.begin());
+        else if (!isInside && other != beside.end())
+            m_documents[index].m_links[reference] =
+                Find(other->second, folder + u'/' + entry, document.m_bundle);
+        else
+            continue;
+        if (isInside) m_documents[index].m_separated << entry;
+        m_opened.insert(document.m_bundle);
     }
 }
 
@@ -428,25 +491,31 @@ bool LitIsSameSave(const QString& save, const QString& other) {
            ((IsMark(save) || IsMark(other)) && LitGetSaveMark(save) == LitGetSaveMark(other));
 }
 
-QByteArray LitWriteSaveMarks(const LitLinkedPackages::Saves& saves) {
+QByteArray LitLinkedPackages::WriteMarks() const {
     // The comment of an archive is short. The first save is that of all copies.
     constexpr std::size_t LAST = 1000;
-    QStringList words{saves.m_ident};
-    std::size_t left = saves.m_all.size();
-    for (const auto& [number, save] : saves.m_all)
-        if (left-- <= LAST || words.size() == 1)
-            words << QString::number(number) << LitGetSaveMark(save);
-    return words.size() > 1 ? words.join(u'\n').toUtf8() : QByteArray();
-}
-
-static LitLinkedPackages::Saves ReadSaveMarks(const QString& package) {
-    LitLinkedPackages::Saves saves;
-    const QStringList words = QString::fromUtf8(CLitVRKReader::ReadComment(package)).split(u'\n');
-    if (words.size() < 3) return saves;
-    saves.m_ident = words[0];
-    for (qsizetype i = 1; i + 1 < words.size(); i += 2)
-        saves.m_all[words[i].toInt()] = words[i + 1];
-    return saves;
+    constexpr qsizetype LONGEST = 60'000;
+    const Saves& own = m_documents[0].m_saves;
+    if (own.m_ident.isEmpty() || own.m_all.empty()) return {};
+    QStringList lines{own.m_ident};
+    std::size_t left = own.m_all.size();
+    for (const auto& [number, save] : own.m_all)
+        if (left-- <= LAST || lines.size() == 1)
+            lines << QString::number(number) << LitGetSaveMark(save);
+    QByteArray text = lines.join(u'\n').toUtf8();
+    for (const Document& document : m_documents) {
+        if (document.m_entry.isEmpty() || document.m_saves.m_ident.isEmpty() ||
+            document.m_saves.m_all.empty())
+            continue;
+        const auto& [number, save] = *document.m_saves.m_all.rbegin();
+        const QByteArray packed = QStringList{QString(), document.m_entry, document.m_saves.m_ident,
+                                              QString::number(number), LitGetSaveMark(save)}
+                                      .join(u'\n')
+                                      .toUtf8();
+        if (text.size() + packed.size() > LONGEST) break;
+        text += '\n' + packed;
+    }
+    return text;
 }
 
 LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml) {
@@ -487,7 +556,7 @@ LitLinkedPackages::Saves LitReadPackageSaves(const QString& package, const QStri
                     LitReadSaves(CLitVRKReader::ReadStart(package, entry, password, size));
                 !saves.m_all.empty())
                 return saves;
-    return ReadSaveMarks(package);
+    return ReadMarks(package)[QString()];
 }
 
 QString LitGetPackageState(const QString& package) {
@@ -507,9 +576,19 @@ void LitSetPackageOfFolder(const QString& folder, const QString& package) {
         QFile::link(GetKey(package), folder + u'/' + PACKAGE_OF_FOLDER);
 }
 
-Files LitListBeside(const QString& package) {
+Files LitListBeside(const QString& package, const QString& folder) {
     LitLinkedPackages::Lists lists;
-    return ListBeside(lists, package);
+    const Files& beside = ListBeside(lists, package);
+    platform::XmlDocument document;
+    Files files;
+    if (beside.empty() || !document.load(folder + u'/' + LIT_ENTRY_RESOURCES)) return files;
+    for (const platform::XmlElement& resource : document.documentElement().children("Resource")) {
+        const QString reference = resource.attribute("Reference");
+        const QString entry = resource.attribute("Entry").toLower();
+        const QString* const file = FindBeside(beside, reference, entry);
+        if (file && !QFileInfo::exists(folder + u'/' + entry)) files[reference] = *file;
+    }
+    return files;
 }
 
 QStringList LitListLostPackages(const QString& document, QStringList packages) {
@@ -550,36 +629,53 @@ bool LitUnpackBeside(const QString& package, const QString& folder, const QStrin
 }
 
 QString LitMakeWhole(const QString& package, const QStringList& passwords) {
-    const Files beside = LitListBeside(package);
+    LitLinkedPackages::Lists lists;
+    const Files& beside = ListBeside(lists, package);
     if (beside.empty()) return package;
     QString password;
     Summary summary = Summarise(package);
     for (qsizetype i = 0; summary.m_bLocked && i < passwords.size(); ++i)
         summary = Summarise(package, password = passwords[i]);
-    if (summary.m_bLocked) return {};
+    // What it had in common with the package in which it came lies beside it, wherever that goes.
+    const auto isOfEntry = [](const auto& link) { return link.first.startsWith(OF_ENTRY); };
+    if (summary.m_bLocked) return std::ranges::all_of(beside, isOfEntry) ? package : QString();
     // Without its own, packages with several passwords that lead to each other come to an end.
     QStringList others = passwords;
     others.removeAll(password);
     LitLinkedPackages linked(package, package, summary.m_saves, summary.m_state, password, others);
+    const QString folder = CLitIO::GetFolder(package) + u'/' + CLitIO::NewIdString(8);
+    const QString target = folder + u'/' + CLitIO::GetFileName(package);
+    const QString unpacked = folder + QStringLiteral("/inside");
+    if (!CLitIO::CreateFolder(unpacked, true)) return {};
+    // The list of those that are still inside it tells nothing of the others: all are put together
+    // anew.
+    QStringList inside;
+    if (summary.m_hasList) inside = summary.m_packages + QStringList(LIT_ENTRY_LINKED);
+    for (const QString& name : inside)
+        if (QString file; CLitVRKReader::UnpackEntry(package, name, unpacked, password, file) !=
+                          CLitVRKReader::LIT_UNPACKED)
+            return {};
+    LitSetPackageOfFolder(unpacked, package);
     std::set<QString> names = GetReservedEntryNames(), added;
-    for (const QString& name : summary.m_packages)
-        names.insert(name.toLower());
-    for (const auto& [reference, file] : beside) {
-        const auto entry = summary.m_resources.find(reference);
+    if (!summary.m_hasList)
+        for (const QString& name : summary.m_packages)
+            names.insert(name.toLower());
+    for (const auto& [reference, entry] : summary.m_resources) {
+        const auto own = std::ranges::find_if(inside, [&entry](const QString& name) {
+            return name.compare(entry, Qt::CaseInsensitive) == 0;
+        });
+        const QString* const other = FindBeside(beside, reference, entry);
+        if (own == inside.end() && !other) continue;
         // Several references may name one file.
-        if (entry == summary.m_resources.end() || !IsPackage(entry->second) ||
-            names.contains(entry->second) || !added.insert(entry->second).second)
-            continue;
+        if (!IsPackage(entry) || names.contains(entry) || !added.insert(entry).second) continue;
+        const QString file = own == inside.end() ? *other : unpacked + u'/' + *own;
         if (!QFileInfo(file).isFile()) return {};
-        linked.Add(file, entry->second, reference);
+        linked.Add(file, entry, reference);
     }
     if (added.empty()) return package;
     names.merge(added);
     const std::optional<Files> files = linked.Finish(names);
-    const QString folder = CLitIO::GetFolder(package) + u'/' + CLitIO::NewIdString(8);
-    const QString target = folder + u'/' + CLitIO::GetFileName(package);
-    if (!files || !CLitIO::CreateFolder(folder) ||
-        !WriteChanged(target, package, {}, *files, password)) {
+    if (!files || !WriteChanged(target, package, inside, *files, password)) {
         CLitXmlLog::Instance().WriteMessage("*** ERROR *** completing " + package);
         return {};
     }

@@ -56,6 +56,10 @@ public:
     /// All that the new package is to hold, with the list. `names` has those that are taken, in
     /// lower case. Nothing when one of them can't be written.
     std::optional<Files> Finish(std::set<QString>& names);
+    /// Afterwards. What a locked package tells without its password: which document it is, and
+    /// which ones it holds, each in which state. So links go on leading to a document whose
+    /// password was changed or taken off, and locked documents that lead to each other don't grow.
+    QByteArray WriteMarks() const;
 
 private:
     struct Document {
@@ -73,6 +77,8 @@ private:
     };
     void AddFormerPlaces();
     void Explore(std::size_t index);
+    /// Of a locked package, the documents that the new one has anyway.
+    void LeaveOut(std::size_t index, const Files& beside);
     /// An earlier state of one of these documents that was kept in a folder of its own.
     bool IsEdition(std::size_t index) const;
     QString Unpack(const QString& package, const QStringList& entries, std::uint64_t size);
@@ -107,10 +113,6 @@ private:
 QString LitGetSaveMark(const QString& save);
 /// Either may be the mark alone.
 bool LitIsSameSave(const QString& save, const QString& other);
-/// What a locked package tells of its saves without its password: links go on leading to a document
-/// whose password was changed or taken off.
-QByteArray LitWriteSaveMarks(const LitLinkedPackages::Saves& saves);
-
 /// From the beginning of a document.
 LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml);
 /// So much of it is enough.
@@ -127,8 +129,9 @@ QString LitGetDocumentName(const QString& path);
 
 /// The package was unpacked into the folder: those inside it may lead to it.
 void LitSetPackageOfFolder(const QString& folder, const QString& package);
-/// The files to which an unpacked package leads without having them inside it, by its references.
-LitLinkedPackages::Files LitListBeside(const QString& package);
+/// The files to which a package leads without having them inside it, by its references. It was
+/// unpacked into the folder.
+LitLinkedPackages::Files LitListBeside(const QString& package, const QString& folder);
 /// What a document that links these packages would lack: files to which they, or others that came
 /// with them, lead, and which are gone.
 QStringList LitListLostPackages(const QString& document, QStringList packages);

@@ -130,9 +130,8 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     QFile document(ToSystemPath(xml));
     const QByteArray start =
         document.open(QFile::ReadOnly) ? document.read(LIT_START_OF_DOCUMENT) : QByteArray();
-    const LitLinkedPackages::Saves saves = LitReadSaves(start);
-    LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), m_document, saves,
-                             {}, m_password, m_knownPasswords);
+    LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), m_document,
+                             LitReadSaves(start), {}, m_password, m_knownPasswords);
     std::vector<std::unique_ptr<QTemporaryFile>> drawings;
     bool isWritten = false;
     m_entries.clear();
@@ -200,8 +199,7 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
                 isWritten =
                     isWritten && document.save(list) && archive.AddFile(LIT_ENTRY_RESOURCES, list);
         }
-        if (!m_password.isEmpty())
-            isWritten = isWritten && archive.SetComment(LitWriteSaveMarks(saves));
+        if (!m_password.isEmpty()) isWritten = isWritten && archive.SetComment(linked.WriteMarks());
         isWritten = isWritten && archive.Close();
     } catch (const std::bad_alloc&) {
         isWritten = false;

@@ -325,7 +325,7 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
     io->GetPackedFiles().AddUnpacked(path, folder);
     io->AddPath(folder);
     LitSetPackageOfFolder(folder, path);
-    const auto beside = LitListBeside(path);
+    const auto beside = LitListBeside(path, folder);
     if (!beside.empty()) io->KeepWorkFolder(path);
     for (const auto& [reference, file] : beside) {
         if (resources.try_emplace(reference, file).second) io->GetFileOrigins().AddChosen(file);

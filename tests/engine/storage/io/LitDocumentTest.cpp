@@ -1711,17 +1711,24 @@ TEST_F(LitHandbookTest, a_link_leads_to_the_chapter_whose_password_was_changed) 
 }
 
 TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_dont_grow_when_they_are_locked) {
-    const auto open = [](const QString& path) {
+    const std::vector<const char*> all{"gear", "new", "third"};
+    const auto open = [](const QString& path, const std::vector<const char*>& passwords) {
         LitRef<CLitVornic> core = MakeDocument();
-        for (const char* const password : {"gear", "new"})
+        for (const char* const password : passwords)
             core->GetIOManager()->AddKnownPassword(password);
         core->GetIOManager()->KeepWorkFolder(path);
         core->GetIOManager()->OpenModel(path);
         core->GetSceneManager()->UpdateScene();
         return core;
     };
-    for (const char* const others : {"", "gear"}) {
-        SCOPED_TRACE(others);
+    const struct {
+        const char* b;
+        const char* contents;
+        bool knowsAll = true;
+    } cases[] = {
+        {"", ""}, {"gear", "gear"}, {"new", ""}, {"new", "third"}, {"new", "third", false}};
+    for (const auto& [b, contents, knowsAll] : cases) {
+        SCOPED_TRACE(std::string(b) + ' ' + contents + (knowsAll ? "" : ", each opened alone"));
         SaveChapter("a", {});
         SaveChapter("b", {"a"});
         SaveChapter("contents", {"a", "b"});
@@ -1730,24 +1737,25 @@ TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_dont_grow_when_they_are
         std::vector<qint64> sizes;
         for (int i = 0; i < 6; ++i) {
             for (const auto& [file, password] :
-                 {std::pair{"a.vrk", "gear"}, {"b.vrk", others}, {"contents.vrk", others}})
-                Save(*open(At(file)), file, password);
+                 {std::pair{"a.vrk", "gear"}, {"b.vrk", b}, {"contents.vrk", contents}})
+                Save(*open(At(file), knowsAll ? all : std::vector{password}), file, password);
             sizes.push_back(QFileInfo(At("a.vrk")).size() + QFileInfo(At("contents.vrk")).size());
         }
         EXPECT_LT(sizes.back(), sizes[2] + sizes[2] / 10) << testing::PrintToString(sizes);
         Send("contents", "mail/contents.vrk");
         // Also when the password of the one that holds them is changed or taken off, and when they
         // come to lie beside it.
-        for (const auto& [target, password] : {std::pair{"mail/contents.vrk", "gear"},
+        for (const auto& [target, password] : {std::pair{"mail/contents.vrk", contents},
+                                               {"mail/contents.vrk", "gear"},
                                                {"mail/contents.vrkXml", ""},
                                                {"mail/contents.vrk", "new"},
                                                {"mail/contents.vrk", ""}}) {
             SCOPED_TRACE(std::string(target) + ' ' + password);
-            LitRef<CLitVornic> core = open(At("mail/contents.vrk"));
+            LitRef<CLitVornic> core = open(At("mail/contents.vrk"), all);
             Save(*core, target, password);
-            core = open(At(target));
+            core = open(At(target), all);
             for (const char* const name : {"b", "a", "b", "contents"}) {
-                const LitRef<CLitVornic> next = open(Follow(*core, name));
+                const LitRef<CLitVornic> next = open(Follow(*core, name), all);
                 ASSERT_TRUE(HasState(*next, m_states[name])) << name;
                 core = next;
             }
