@@ -16,6 +16,7 @@
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -143,6 +144,9 @@ static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitAc
     for (CLitActor* const actor : actors) {
         if (!actor->IsVisible()) continue;
         LitNoteUserChange(core, *actor);
+        if (actor->IsCuttingPlane())
+            for (const CLitView* const place : {view, static_cast<CLitView*>(nullptr)})
+                core.GetViewManager()->m_shownForLook.AddCut(place, *actor);
         if (view && actor->IsSpecialActor()) {
             command->AddActorToView(*actor, *view);
             for (const LitIClipPlane::Replaced& plane : GetReplacedPlanes(*actor))

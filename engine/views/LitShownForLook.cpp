@@ -22,7 +22,7 @@ void LitShownForLook::Note(CLitView* view, const States& actors, bool isLook) {
     for (const auto& [actor, state] : actors) {
         const LitVisibility present = GetState(view, *actor);
         // The ground is shown by a setting.
-        if (!isLook || actor->IsGround() || actor->IsCompass())
+        if (!isLook || actor->IsGround() || actor->IsCompass() || IsCut(view, *actor))
             former.erase(actor);
         else if (state != present)
             former.try_emplace(actor, present).first->second.m_bLeftOut = false;

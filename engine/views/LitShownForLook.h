@@ -3,7 +3,9 @@
 #include "engine/commands/views/LitRestingVisibility.h"
 
 #include <map>
+#include <set>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 class CLitActor;
@@ -19,6 +21,14 @@ public:
     /// The actors are about to become so in a view, or, with null, at rest. Whoever doesn't do that
     /// for a look means it for files, too.
     void Note(CLitView* view, const States& actors, bool isLook);
+    /// A cutting plane was made while the view was shown, or none. When the user switches it off
+    /// there, files have what it has cut as it was before.
+    /// @{
+    void AddCut(const CLitView* view, const CLitActor& plane) { m_cuts.emplace(view, &plane); }
+    bool IsCut(const CLitView* view, const CLitActor& actor) const {
+        return m_cuts.contains({view, &actor});
+    }
+    /// @}
     /// How it rests in files.
     LitVisibility GetAtRest(const CLitActor& actor) const;
     /// What files are to have otherwise than the document, by the view or null.
@@ -37,6 +47,7 @@ private:
     };
     // Only to be compared with: some may be gone.
     std::map<const CLitView*, std::unordered_map<const CLitActor*, Former>> m_former;
+    std::set<std::pair<const CLitView*, const CLitActor*>> m_cuts;
 };
 
 /// While it lives, the document is as files are to have it.

@@ -446,28 +446,32 @@ bool CLitCmdChangeVisibility::Apply() {
 void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
     LitRestingVisibility::States resting, inView;
     bool isOnPaper = true;
+    CLitViewManager* const views = core.GetViewManager();
     for (const auto& [actor, mode] : m_target) {
-        const LitKeeper keeper = LitFindKeeper(core, *actor, nullptr);
+        LitKeeper keeper = LitFindKeeper(core, *actor, nullptr);
+        // The view has got the section at once, too.
+        if (keeper == LitKeeper::UPDATED_VIEW &&
+            views->m_shownForLook.IsCut(core.GetCurrentView(), *actor))
+            keeper = LitKeeper::VIEW;
         const bool isInBoth = keeper == LitKeeper::ANIMATION_AND_VIEW;
         const auto state = LitVisibility(actor->GetVisibilityMode());
         if (isInBoth || keeper == LitKeeper::VIEW) inView.emplace_back(actor.get(), state);
         if (isInBoth || keeper == LitKeeper::ANIMATION) resting.emplace_back(actor.get(), state);
         isOnPaper = isOnPaper && (actor->Is2dArea() || actor->IsBomVectorImage());
     }
-    // In animation mode, the animation returns as it rests. The document begins as it was left.
-    CLitView* const start = LitIsInStartView(core) ? core.GetCurrentView() : nullptr;
     const CLitCommandManager* const history = core.GetCommandManager();
     const CLitCommand* const step = history ? history->GetRunning() : nullptr;
     // Pages mean what they do. Areas and tables on the paper are deleted by hiding them.
     const bool isLook = step && !step->IsByScript() && !step->IsEdit() && !isOnPaper;
-    if (CLitViewManager* const views = core.GetViewManager()) {
+    CLitView* const view = inView.empty() ? nullptr : core.GetCurrentView();
+    if (views) {
         views->m_shownForLook.Note(nullptr, resting, isLook);
-        if (start) views->m_shownForLook.Note(start, inView, isLook);
+        if (view) views->m_shownForLook.Note(view, inView, isLook);
     }
     m_resting.Take(resting);
-    if (start)
-        m_resting.TakeInView(*start, inView);
-    else if (!core.IsAnimationMode() && core.GetViewOfAnimation())
+    if (view) m_resting.TakeInView(*view, inView);
+    // In animation mode, the animation returns as it rests.
+    if (!core.IsAnimationMode() && core.GetViewOfAnimation())
         m_resting.TakeInView(*core.GetViewOfAnimation(), resting);
 }
 

@@ -442,6 +442,37 @@ TEST_F(UnsavedWorkTest, a_document_opens_without_what_was_hidden_for_a_look) {
         }
 }
 
+TEST_F(UnsavedWorkTest, a_section_is_saved_as_it_was_left) {
+    const auto getSections = [this]() -> const auto& {
+        return GetCore().GetViewportManager()->GetCuttingPlanes();
+    };
+    const auto show = [this] {
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore())
+            .ApplyView(*GetCore().GetViewportManager()->GetFirstUserView());
+    };
+    const auto open = [this] {
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+        ASSERT_TRUE(waitFor([this] { return GetCore().GetCurrentViewport()->WasPainted(); }));
+    };
+    for (const bool isInView : {false, true})
+        for (const bool isOff : {false, true}) {
+            SCOPED_TRACE(isInView);
+            SCOPED_TRACE(isOff);
+            WriteAndOpen("sample.vrk");
+            open();
+            if (isInView) show();
+            Cut();
+            Select(getSections().front()->GetDisplayName());
+            if (isOff) Run(COMMAND_HIDE_SELECTION);
+            EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+            EXPECT_EQ(m_prompts.texts, QStringList());
+            Open("sample.vrk");
+            open();
+            if (isInView) show();
+            EXPECT_EQ(getSections().empty(), isOff);
+        }
+}
+
 TEST_F(UnsavedWorkTest, the_view_of_the_start_is_whole_when_it_is_chosen) {
     const QString hidden = "Ring gear z54";
     WriteAndOpen("sample.vrk");
