@@ -33,11 +33,9 @@ public:
             if (!group || group->IsSpecialActor() || !group->GetParent() || !IsGiven(*group))
                 continue;
             group->GetParent()->AddWithAncestors(m_above);
-            const CLitActor* const part = group->AsActor();
             const LitLook look = m_bOpacity ? LitLook::OPACITY : LitLook::COLOR;
             for (CLitAssyGroup* above = group->GetParent(); above; above = above->GetParent())
-                if (!IsNone(above->GetOwnColor()) &&
-                    (!part || !LitIsOverruled(*above, *part, look)))
+                if (!IsNone(above->GetOwnColor()) && !LitIsOverruled(*above, *group, look))
                     m_taken.insert(above);
             const CLitVornic* const core = group->GetVornic();
             const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;

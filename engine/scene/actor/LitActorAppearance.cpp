@@ -8,6 +8,7 @@
 #include "engine/geometry/mesh/LitToColor.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/actor/LitIllustration.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/property/LitPropIDServer.h"

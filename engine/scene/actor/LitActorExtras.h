@@ -30,9 +30,6 @@ struct CLitActor::Extras {
     // As it was before the drag.
     LitRef<CLitPropAnchor> m_draggedAnchor;
 
-    // LitGivenLook.h
-    float m_fColorGiven = 0, m_fAlphaGiven = 0;
-
     QString m_linkedToolTipPropertyName = QStringLiteral("Actor.Name");
     // Recognised on the outline.
     std::vector<LitRef<CLitObject>> m_arcs;

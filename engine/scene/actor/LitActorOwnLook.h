@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/scene/actor/LitActor.h"
-#include "engine/scene/actor/LitGivenLook.h"
 #include "sgl/geosets/sglGeoSet.h"
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglStateletList.h"
@@ -79,12 +78,6 @@ public:
     static void KeepLayers(CLitActor& actor, std::int32_t property);
     /// A view has changed them.
     static bool HasOtherLayers(const CLitActor& actor);
-
-    /// Of the values that LitGivenLook.h is about, from 0 to 1
-    /// @{
-    static float GetGiven(const CLitActor& actor, LitLook look);
-    static void SetGiven(CLitActor& actor, LitLook look, float given);
-    /// @}
 
 private:
     friend CLitActor;

@@ -1,7 +1,6 @@
 #include "engine/scene/actor/LitGivenLook.h"
 
-#include "engine/scene/actor/LitActorExtras.h"
-#include "engine/scene/actor/LitActorOwnLook.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitModifier.h"
@@ -17,7 +16,6 @@
 namespace {
 
 using Given = CLitPropNumerical<float>;
-using OwnLook = CLitActor::OwnLook;
 
 std::int32_t GetId(LitLook look) {
     static const std::int32_t s_nColor = CLitPropIDServer::Instance().GetID(u"Actor.Color");
@@ -33,15 +31,16 @@ const LitRef<Given>& GetPrototype(LitLook look) {
 }
 
 template <LitLook LOOK>
-void SetGiven(CLitActor& part, Given* property) {
-    if (!property || property->GetValue() == OwnLook::GetGiven(part, LOOK)) return;
-    OwnLook::SetGiven(part, LOOK, property->GetValue());
-    part.SetDirty(LIT_NODE_APPEARANCE);
+void SetGiven(CLitKAssyGroup& object, Given* property) {
+    if (!property) return;
+    const float former = object.GetGiven(LOOK);
+    object.SetGiven(LOOK, property->GetValue());
+    if (object.GetGiven(LOOK) != former) object.SetDirty(LIT_NODE_APPEARANCE);
 }
 
-/// Around the document that the part came with, however many documents are around that.
-bool IsAroundDocument(const CLitAssyGroup& group, const CLitActor& part) {
-    const CLitAssyGroup* above = part.GetParent();
+/// Around the document that the object came with, however many documents are around that.
+bool IsAroundDocument(const CLitAssyGroup& group, const CLitAssyGroup& object) {
+    const CLitAssyGroup* above = object.GetParent();
     while (above && above != &group && above->GetInstanceOfPath().isEmpty())
         above = above->GetParent();
     return above && !above->GetInstanceOfPath().isEmpty();
@@ -53,6 +52,13 @@ int GetAlphaAtRest(const CLitAssyGroup& group) {
     return rest ? rest->GetValue() : group.GetAlpha();
 }
 
+/// Before the group was faded.
+int GetFullAlpha(const CLitAssyGroup& group) {
+    const int rest = GetAlphaAtRest(group);
+    // What rests unseen is to fade in.
+    return rest > 0 ? std::max<int>(rest, group.GetAlpha()) : 255;
+}
+
 bool HasLook(const CLitAssyGroup& group, LitLook look) {
     // Actors don't pass on what is their own.
     if (group.IsActor()) return false;
@@ -60,27 +66,23 @@ bool HasLook(const CLitAssyGroup& group, LitLook look) {
                                   : group.GetAlpha() < 255 || GetAlphaAtRest(group) < 255;
 }
 
-/// What a part shows that was given its colour: that, unless a group covers it all the same.
-CLitColor GetGivenColor(const CLitActor& part) {
-    CLitColor color = part.GetOwnColor();
-    for (const CLitAssyGroup* group = part.GetParent(); group; group = group->GetParent())
-        if (HasLook(*group, LitLook::COLOR) && !LitIsOverruled(*group, part, LitLook::COLOR))
+/// What an object shows that was given its colour: that, unless a group covers it all the same.
+CLitColor GetGivenColor(const CLitAssyGroup& object) {
+    CLitColor color = object.GetOwnColor();
+    for (const CLitAssyGroup* group = object.GetParent(); group; group = group->GetParent())
+        if (HasLook(*group, LitLook::COLOR) && !LitIsOverruled(*group, object, LitLook::COLOR))
             color = group->GetOwnColor();
     return color;
 }
 
-/// By what the groups multiply the part's opacity, now or when none of them has been faded. One
-/// that the part was given fades only as far as they have.
-double GetFading(const CLitActor& part, bool isGiven, bool isUnfaded) {
+/// By what the groups multiply an opacity that the object was given, now or when none of them has
+/// been faded: only as far as they have.
+double GetFading(const CLitAssyGroup& object, bool isUnfaded) {
     double fading = 1;
-    for (const CLitAssyGroup* group = part.GetParent(); group; group = group->GetParent()) {
+    for (const CLitAssyGroup* group = object.GetParent(); group; group = group->GetParent()) {
         if (group->IsActor()) continue;
-        const int rest = GetAlphaAtRest(*group), now = group->GetAlpha();
-        // What rests unseen is to fade in.
-        const int full = rest > 0 ? std::max(rest, now) : 255;
-        if (full == 255 && (now == 255 || isUnfaded)) continue;
-        const bool isOverruled = isGiven && !IsAroundDocument(*group, part);
-        fading *= (isUnfaded ? full : now) / (isOverruled ? double(full) : 255.0);
+        const int full = GetFullAlpha(*group), now = isUnfaded ? full : group->GetAlpha();
+        if (now < 255) fading *= now / (IsAroundDocument(*group, object) ? 255.0 : double(full));
     }
     return fading;
 }
@@ -89,55 +91,55 @@ std::uint8_t Mix(double from, double to, double share) {
     return std::uint8_t(std::lround(from + (to - from) * share));
 }
 
+/// What would be seen of that opacity of the object if no group had been faded.
+double GetUnfadedAlpha(const CLitAssyGroup& object, double own) {
+    const CLitAssyGroup* above = object.GetParent();
+    while (above && above->IsActor())
+        above = above->GetParent();
+    const double seen = above ? own * GetUnfadedAlpha(*above, GetFullAlpha(*above)) / 255 : own;
+    const double share = object.GetGiven(LitLook::OPACITY);
+    return share == 0 ? seen : seen + (own * GetFading(object, true) - seen) * share;
+}
+
 } // namespace
 
-float CLitActor::OwnLook::GetGiven(const CLitActor& actor, LitLook look) {
-    if (!actor.m_extras) return 0;
-    return look == LitLook::COLOR ? actor.m_extras->m_fColorGiven : actor.m_extras->m_fAlphaGiven;
+LitRef<CLitIModifier> LitMakeGivenModifier(CLitKAssyGroup& object, LitLook look) {
+    const auto property = CopyWithValue(GetPrototype(look), object.GetGiven(look));
+    return look == LitLook::COLOR ? LitBind<&SetGiven<LitLook::COLOR>>(&object, property)
+                                  : LitBind<&SetGiven<LitLook::OPACITY>>(&object, property);
 }
 
-void CLitActor::OwnLook::SetGiven(CLitActor& actor, LitLook look, float given) {
-    Extras& extras = actor.NeedExtras();
-    (look == LitLook::COLOR ? extras.m_fColorGiven : extras.m_fAlphaGiven) =
-        std::clamp(given, 0.0f, 1.0f);
-}
-
-LitRef<CLitIModifier> LitMakeGivenModifier(CLitActor& part, LitLook look) {
-    const auto property = CopyWithValue(GetPrototype(look), OwnLook::GetGiven(part, look));
-    return look == LitLook::COLOR ? LitBind<&SetGiven<LitLook::COLOR>>(&part, property)
-                                  : LitBind<&SetGiven<LitLook::OPACITY>>(&part, property);
-}
-
-bool LitKnowsGiven(const CLitActor& part, LitLook look) {
-    return OwnLook::GetGiven(part, look) != 0 ||
-           part.HasNeutralProperty(GetPrototype(look)->GetID());
+void LitAppendGivenModifiers(CLitKAssyGroup& object, std::vector<LitRef<CLitIModifier>>& list) {
+    for (const LitLook look : {LitLook::COLOR, LitLook::OPACITY})
+        if (object.GetGiven(look) != 0 || object.HasNeutralProperty(GetPrototype(look)->GetID()))
+            list.push_back(LitMakeGivenModifier(object, look));
 }
 
 void LitNoteGiven(CLitPropertyMap& map) {
     std::vector<CLitModifiable*> objects;
     map.CollectObjects(objects);
     for (CLitModifiable* const object : objects) {
-        auto* const part = dynamic_cast<CLitActor*>(object);
-        if (!part || part->IsSpecialActor()) continue;
+        auto* const given = dynamic_cast<CLitAssyGroup*>(object);
+        if (!given || given->IsSpecialActor()) continue;
         for (const LitLook look : {LitLook::COLOR, LitLook::OPACITY}) {
             // A view may know it alone.
-            const bool isKnown = OwnLook::GetGiven(*part, look) == 1 &&
-                                 part->GetTrack(GetPrototype(look)->GetNameID());
-            if (isKnown || !map.FindObjectSet(part)->HasProperty(GetId(look))) continue;
+            const bool isKnown =
+                given->GetGiven(look) == 1 && given->GetTrack(GetPrototype(look)->GetNameID());
+            if (isKnown || !map.FindObjectSet(given)->HasProperty(GetId(look))) continue;
             // In its next version, a linked product may have groups with a look.
-            const CLitAssyGroup* group = part->GetParent();
+            const CLitAssyGroup* group = given->GetParent();
             while (group && !HasLook(*group, look) && group->GetInstanceOfPath().isEmpty())
                 group = group->GetParent();
             if (!group) continue;
-            const LitRef<Given> given = CopyWithValue(GetPrototype(look), 1.0f);
-            given->SetChanged(true);
-            map.SetProperty(part, given);
+            const LitRef<Given> mark = CopyWithValue(GetPrototype(look), 1.0f);
+            mark->SetChanged(true);
+            map.SetProperty(given, mark);
         }
     }
 }
 
-bool LitIsOverruled(const CLitAssyGroup& group, const CLitActor& part, LitLook look) {
-    if (IsAroundDocument(group, part)) return false;
+bool LitIsOverruled(const CLitAssyGroup& group, const CLitAssyGroup& object, LitLook look) {
+    if (IsAroundDocument(group, object)) return false;
     if (look == LitLook::OPACITY) return GetAlphaAtRest(group) == group.GetAlpha();
     const auto* const rest =
         dynamic_cast<const CLitPropColor*>(group.GetNeutralProperty(GetId(look)));
@@ -147,10 +149,9 @@ bool LitIsOverruled(const CLitAssyGroup& group, const CLitActor& part, LitLook l
 CLitColor LitGetSeenColor(const CLitKAssyGroup& object) {
     const CLitColor inherited = object.GetInheritedColor();
     if (!inherited.m_bDefined) return object.GetOwnColor();
-    const CLitActor* const part = const_cast<CLitKAssyGroup&>(object).AsActor();
-    const double share = part ? OwnLook::GetGiven(*part, LitLook::COLOR) : 0;
+    const double share = object.GetGiven(LitLook::COLOR);
     if (share == 0) return inherited;
-    const CLitColor given = GetGivenColor(*part);
+    const CLitColor given = GetGivenColor(object);
     // The colours of the geometry may be many.
     if (!given.m_bDefined) return share < 1 ? inherited : given;
     return {Mix(inherited.m_nRed, given.m_nRed, share),
@@ -162,9 +163,8 @@ std::uint8_t LitGetSeenAlpha(const CLitKAssyGroup& object) {
     const int own = object.GetAlpha(), above = object.GetParentAlpha();
     if (above == 255) return object.GetAlpha();
     const std::uint8_t seen((own * above + 127) / 255);
-    const CLitActor* const part = const_cast<CLitKAssyGroup&>(object).AsActor();
-    const double share = part ? OwnLook::GetGiven(*part, LitLook::OPACITY) : 0;
-    return share == 0 ? seen : Mix(seen, own * GetFading(*part, true, false), share);
+    const double share = object.GetGiven(LitLook::OPACITY);
+    return share == 0 ? seen : Mix(seen, own * GetFading(object, false), share);
 }
 
 LitRef<CLitProperty> LitToSeenLook(const CLitModifiable& object,
@@ -186,9 +186,6 @@ LitRef<CLitProperty> LitToSeenLook(const CLitModifiable& object,
         return show(*color, seen);
     }
     const auto* const alpha = dynamic_cast<const CLitPropUChar*>(value.get());
-    const auto getOpacity = [part](bool isGiven) {
-        return part->GetAlpha() * GetFading(*part, isGiven, true);
-    };
-    const double given = OwnLook::GetGiven(*part, LitLook::OPACITY);
-    return alpha ? show(*alpha, Mix(getOpacity(false), getOpacity(true), given)) : value;
+    return alpha ? show(*alpha, std::uint8_t(std::lround(GetUnfadedAlpha(*part, part->GetAlpha()))))
+                 : value;
 }

@@ -5,8 +5,8 @@
 #include <QStringView>
 
 #include <cstdint>
+#include <vector>
 
-class CLitActor;
 class CLitAssyGroup;
 class CLitColor;
 class CLitIModifier;
@@ -17,26 +17,26 @@ class CLitPropertyMap;
 
 enum class LitLook : std::uint8_t { COLOR, OPACITY };
 
-/// Groups may have a colour, which covers those of the parts in them, and an opacity, by which
-/// theirs are multiplied: CAD gives them to single instances. A part whose colour or opacity
-/// somebody has given doesn't take that of its groups at rest, only what they have been given
-/// since, such as a fade.
+/// Groups may have a colour, which covers those of all that lies in them, and an opacity, by which
+/// theirs are multiplied: CAD gives them to single instances. A part or a group whose colour or
+/// opacity somebody has given doesn't take that of the groups above at rest, only what they have
+/// been given since, such as a fade.
 ///
-/// A hidden property of the part says so for each of the two: 1, and 0 where the part takes
-/// everything. On the way from key to key it goes from one look to the other.
+/// A hidden property says so for each of the two: 1, and 0 for what takes everything. On the way
+/// from key to key it goes from one look to the other.
 /// @{
 constexpr QStringView LIT_COLOR_GIVEN = u"Actor.Color.Given";
 constexpr QStringView LIT_ALPHA_GIVEN = u"Actor.Alpha.Given";
-LitRef<CLitIModifier> LitMakeGivenModifier(CLitActor& part, LitLook look);
-/// The property needn't be listed before somebody has given a value.
-bool LitKnowsGiven(const CLitActor& part, LitLook look);
+LitRef<CLitIModifier> LitMakeGivenModifier(CLitKAssyGroup& object, LitLook look);
+/// None before somebody has given a value.
+void LitAppendGivenModifiers(CLitKAssyGroup& object, std::vector<LitRef<CLitIModifier>>& list);
 
-/// Says so of the parts to which the map is about to give a colour or an opacity.
+/// Says so of all to which the map is about to give a colour or an opacity.
 void LitNoteGiven(CLitPropertyMap& map);
 
-/// What such a part shows is up to itself, not to this group above it. Groups around a linked
+/// What such an object shows is up to itself, not to this group above it. Groups around a linked
 /// document always count: in a machine of glass, a handbook's parts are of glass.
-bool LitIsOverruled(const CLitAssyGroup& group, const CLitActor& part, LitLook look);
+bool LitIsOverruled(const CLitAssyGroup& group, const CLitAssyGroup& object, LitLook look);
 
 /// What is seen of the object when all above it is up to date
 /// @{

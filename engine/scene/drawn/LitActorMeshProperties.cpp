@@ -210,8 +210,7 @@ void CLitActorMesh::GetModifiers(CLitModifierList& list, bool all) {
     add(s_animation);
     if (GetKineLink() || all) AppendKinematicModifiers(list, all);
     add(s_display);
-    for (const LitLook look : {LitLook::COLOR, LitLook::OPACITY})
-        if (LitKnowsGiven(*this, look)) list.push_back(LitMakeGivenModifier(*this, look));
+    LitAppendGivenModifiers(*this, list);
     AppendMetaPropertyModifiers(list);
     add(s_events);
     add(s_material);

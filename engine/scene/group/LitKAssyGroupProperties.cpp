@@ -1,4 +1,5 @@
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/kinematics/LitKineLink.h"
@@ -40,6 +41,10 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
         {Id(u"Actor.Name"), [](CLitKAssyGroup& g) { return g.MakeNameModifier(); }},
         {Id(u"Actor.Color"), [](CLitKAssyGroup& g) { return g.MakeColorModifier(); }},
         {Id(u"Actor.Alpha"), [](CLitKAssyGroup& g) { return g.MakeAlphaModifier(); }},
+        {Id(LIT_COLOR_GIVEN),
+         [](CLitKAssyGroup& g) { return LitMakeGivenModifier(g, LitLook::COLOR); }},
+        {Id(LIT_ALPHA_GIVEN),
+         [](CLitKAssyGroup& g) { return LitMakeGivenModifier(g, LitLook::OPACITY); }},
         {Id(u"Actor.Location"), [](CLitKAssyGroup& g) { return g.MakeLocationModifier(); }},
         {Id(u"Actor.Interpolator.Location"),
          [](CLitKAssyGroup& g) { return g.MakeInterpolationModeModifier(); }},
@@ -119,6 +124,7 @@ void CLitKAssyGroup::GetModifiers(CLitModifierList& list, bool all) {
     list.push_back(MakeInterpolationModeModifier());
     list.push_back(MakeTimeFunctionModifier());
     list.push_back(MakeColorModifier());
+    LitAppendGivenModifiers(*this, list);
     list.push_back(MakeScaleXModifier());
     list.push_back(MakeScaleYModifier());
     list.push_back(MakeScaleZModifier());

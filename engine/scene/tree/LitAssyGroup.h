@@ -6,12 +6,16 @@
 
 #include <QSet>
 
+#include <algorithm>
+#include <array>
 #include <unordered_map>
 
 class CLitPropColor;
 class CLitPropPath;
 class CLitPropString;
 class CLitPropUChar;
+
+enum class LitLook : std::uint8_t;
 
 /// Stored visibility of a group ("NeutralVisibility").
 enum LitVisibility : std::int32_t { LIT_LIVING = 0, LIT_INVISIBLE = 1, LIT_GHOSTLY = 2 };
@@ -95,6 +99,14 @@ public:
     std::uint8_t GetEffectiveAlpha() const { return m_effectiveColor.m_nAlpha; }
     void SetEffectiveAlpha(std::uint8_t alpha) { m_effectiveColor.m_nAlpha = alpha; }
     virtual std::uint8_t GetParentAlpha() const;
+    /// How far the own colour or opacity holds whatever the groups above have, from 0 to 1: see
+    /// LitGivenLook.h.
+    /// @{
+    float GetGiven(LitLook look) const { return float(m_given[std::size_t(look)]) / 255; }
+    void SetGiven(LitLook look, float given) {
+        m_given[std::size_t(look)] = std::uint8_t(std::clamp(given, 0.0f, 1.0f) * 255 + 0.5f);
+    }
+    /// @}
     /// @}
 
     /// Visibility
@@ -222,6 +234,7 @@ private:
     LitVisibility m_nVisibilityState = LIT_LIVING;
     bool m_bVisibilityAlone = false;
     bool m_bLinkedChild = false;
+    std::array<std::uint8_t, 2> m_given{};
 };
 
 class CLitAssyGroup::Children {

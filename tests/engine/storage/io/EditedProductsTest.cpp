@@ -398,7 +398,8 @@ namespace {
 class LooksOfProductsTest : public EditedProductsTest {
 protected:
     void WriteDrive(const CLitColor& color,
-                    std::initializer_list<const char*> parts = {"motor", "shaft"}) const {
+                    std::initializer_list<const char*> parts = {"motor", "shaft"},
+                    std::initializer_list<const char*> inBox = {}) const {
         const LitRef<CLitVornic> pump = MakeDocument();
         pump->GetSceneManager()->CreateScene();
         const auto drive = LitMake<CLitKAssyGroup>(pump.get());
@@ -406,6 +407,11 @@ protected:
         pump->GetSceneManager()->GetAssyRoot()->AddChild(drive.get());
         for (const char* const part : parts)
             AddPart(*pump, *drive, part, part, 5);
+        const auto box = LitMake<CLitKAssyGroup>(pump.get());
+        box->SetName("box");
+        drive->AddChild(box.get());
+        for (const char* const part : inBox)
+            AddPart(*pump, *box, part, part, 5);
         TakeInEverything(*pump);
         drive->SetNeutralValue(MakeColor(color).get());
         drive->SetNeutralValue(MakeOpacity(color.m_nAlpha).get());
@@ -427,7 +433,7 @@ protected:
         const auto set = LitMake<CLitPropertySet>();
         for (const LitRef<CLitProperty>& value : values)
             set->SetProperty(value);
-        core.GetSelectionManager()->Select(&Part(core, path));
+        core.GetSelectionManager()->Select(core.GetSceneManager()->FindNodeByPath(path));
         const auto command = LitMake<CLitCmdChangePropertySet>(core.GetPropertyManager());
         command->SetFromPropertySet(*set);
         core.GetCommandManager()->PushCommand(command);
@@ -579,4 +585,23 @@ TEST_F(EditedProductsTest, until_the_step_that_changes_them_parts_look_as_in_the
     ASSERT_TRUE(Save(*core, "book.vrkXml"));
     writePump("120");
     EXPECT_EQ(getOpacity(*OpenDocument(At("book.vrkXml"))), "120 120 120 50 ");
+}
+
+TEST_F(LooksOfProductsTest, what_lies_beside_a_coloured_assembly_follows_their_group) {
+    WriteDrive({200, 100, 0, 100}, {"shaft"}, {"motor", "fan"});
+    const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    core->GetSelectionManager()->SetSelectionMode(true, false);
+    const std::string original = Describe(*core);
+    Give(*core, "a.drive.box", {MakeColor({0, 0, 255}), MakeOpacity(250)});
+    EXPECT_EQ(Describe(*core), "200 100 0 100, 0 0 255 250, 0 0 255 250");
+    core->GetCommandManager()->Undo();
+    EXPECT_EQ(Describe(*core), original);
+    core->GetCommandManager()->Redo();
+    for (const char* const name : {"book.vrk", "book.vrkXml"}) {
+        ASSERT_TRUE(Save(*core, name));
+        EXPECT_EQ(Describe(*OpenDocument(At(name))), "200 100 0 100, 0 0 255 250, 0 0 255 250");
+    }
+    WriteDrive({0, 200, 200, 150}, {"shaft"}, {"motor", "fan", "key"});
+    EXPECT_EQ(Describe(*OpenDocument(At("book.vrkXml"))),
+              "0 200 200 150, 0 0 255 250, 0 0 255 250, 0 0 255 250");
 }
