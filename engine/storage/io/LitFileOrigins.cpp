@@ -108,8 +108,7 @@ void LitFileOrigins::AddContent(const QString& path) {
     if (const QString file = LitGetOrigin(path); !file.isEmpty()) m_content.insert(file);
 }
 
-void LitFileOrigins::AddUnpacked(const QString& package, const QString& folder) {
-    AddContent(package);
+void LitFileOrigins::AddUnpacked(const QString& folder) {
     m_ownFolders.insert(LitGetRealPath(folder));
 }
 

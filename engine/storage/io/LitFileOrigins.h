@@ -39,7 +39,8 @@ public:
     void AddChosen(const QString& path);
     /// Objects or geometry have come into the document from this file.
     void AddContent(const QString& path);
-    void AddUnpacked(const QString& package, const QString& folder);
+    /// The folder of a package that the document takes in, or has tried to.
+    void AddUnpacked(const QString& folder);
 
     /// Other files are named by the way from the document to them, so that both can be moved
     /// together, unless the document that was read names them in full.

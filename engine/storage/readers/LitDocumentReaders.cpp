@@ -321,7 +321,7 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
         CLitIO::DeleteFolder(folder, true);
         return nullptr;
     }
-    io->GetFileOrigins().AddUnpacked(path, folder);
+    io->GetFileOrigins().AddUnpacked(folder);
     io->GetPackedFiles().AddUnpacked(path, folder);
     io->AddPath(folder);
     LitSetPackageOfFolder(folder, path);
