@@ -18,6 +18,7 @@
 #include "platform/Texts.h"
 
 #include <QCoreApplication>
+#include <QHash>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QStatusBar>
@@ -99,6 +100,10 @@ void CLitViewListCtrl::Fill() {
     QStringList selected;
     for (const QListWidgetItem* const entry : selectedItems())
         selected << entry->data(VIEW_IDENT_ROLE).toString();
+    // A view keeps its former picture until the next one is made.
+    QHash<QString, QVariant> pictures;
+    for (int row = 0; row < count(); ++row)
+        pictures[item(row)->data(VIEW_IDENT_ROLE).toString()] = item(row)->data(Qt::DecorationRole);
     clear();
     const CLitViewportManager* const viewports = GetViewports(GetVornic());
     if (!viewports) return;
@@ -108,6 +113,8 @@ void CLitViewListCtrl::Fill() {
             continue;
         AddThumbnail(view->GetDisplayName(), view->GetThumbnail(), count());
         item(count() - 1)->setData(VIEW_IDENT_ROLE, view->GetName());
+        if (!view->GetThumbnail())
+            item(count() - 1)->setData(Qt::DecorationRole, pictures.value(view->GetName()));
     }
 
     // Whatever comes or goes beside it, the view on the screen stays the one to be updated, and the

@@ -4,9 +4,11 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 
@@ -87,8 +89,13 @@ bool CLitCmdChangeActorView::Apply() {
             continue;
         }
         CLitView& view = *entry.m_view;
-        if (i == 0 || m_entries[i - 1].m_view != entry.m_view)
+        if (i == 0 || m_entries[i - 1].m_view != entry.m_view) {
             LitNoteEdited(m_pManager->GetVornic(), view.GetName());
+            // Its picture is made anew when the user rests.
+            view.SetThumbnail(nullptr, false);
+            view.m_pictureState = CLitIO::NewIdString(8);
+            m_pManager->m_bThumbnailsValid = false;
+        }
         configurations = configurations || view.GetType() == CLitView::LIT_LAYER;
         if (entry.m_nTarget != UNKNOWN) {
             if (entry.m_nBefore >= 0) view.GetActorState(entry.m_nBefore).m_objects.Remove(object);

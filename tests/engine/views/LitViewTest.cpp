@@ -751,6 +751,18 @@ TEST_F(LitViewTest, PicturesAreMadeUnseen) {
     EXPECT_TRUE(GetManager().m_bThumbnailsValid);
 }
 
+TEST_F(LitViewTest, APictureIsMadeAnewOnceTheViewShowsOtherObjects) {
+    const auto view = Capture(QStringLiteral("All"));
+    GetManager().MakeViewThumbnails(false, false);
+    const QString state = view->m_pictureState;
+    const auto change = LitMake<CLitCmdChangeActorView>(&GetManager());
+    change->SetShown(*m_parts[0], *view, false);
+    change->Apply();
+    EXPECT_FALSE(view->GetThumbnail());
+    EXPECT_NE(view->m_pictureState, state) << "the file has the former one";
+    EXPECT_FALSE(GetManager().m_bThumbnailsValid);
+}
+
 TEST_F(LitViewTest, PicturesTravelWithTheDocument) {
     const auto view = Capture(QStringLiteral("All"));
     GetManager().MakeViewThumbnails(false, false);
