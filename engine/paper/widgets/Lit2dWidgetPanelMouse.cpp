@@ -8,6 +8,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitIsPulsing.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/values/LitLink.h"
@@ -71,8 +72,11 @@ void PlacePanelHandle(const CLitSensor& panel, std::int32_t id, const QPointF& p
 } // namespace
 
 CLit2dWidgetPanel* LitFindPanelAt(const CLitViewport& viewport, const QPoint& pixel, bool blank) {
+    LitActorList widgets = viewport.GetVornic()->GetSceneManager()->Get2dWidgets();
+    // The lens lies over them.
+    if (viewport.IsInspectorActive()) viewport.GetInspector()->FilterPickList(pixel, widgets);
     CLit2dWidgetPanel *shown = nullptr, *transparent = nullptr;
-    for (CLitActor* const actor : viewport.GetVornic()->GetSceneManager()->Get2dWidgets()) {
+    for (CLitActor* const actor : widgets) {
         auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(actor);
         if (!panel || !panel->IsSeen() || panel->IsBackground() || panel->Is2dArea() ||
             !panel->GetScreenRect().contains(pixel))

@@ -165,6 +165,21 @@ TEST_P(LensTest, ThePenDrawsInTheLensWhereThePointerIs) {
     }
 }
 
+TEST_P(LensTest, ThePenDrawsOnThePartThatItShowsInsteadOfThePhotoBelow) {
+    const auto photo = AddImage({MIDDLE - QPoint(50, 50), QSizeF(100, 100)});
+    for (const bool open : {false, true}) {
+        if (open) Open(LIT_BUTTON_ZOOM);
+        GetSelections().SetRedlineMode(true);
+        Drag(m_inside, m_inside + QPoint(20, 0));
+        GetSelections().SetRedlineMode(false);
+        LitActorList strokes;
+        GetScene().GetActorsByClassName(open ? "CLitRedline" : "CLitRedline2d", strokes);
+        ASSERT_EQ(strokes.size(), 1u);
+        EXPECT_EQ(strokes[0]->FindAnchor(0)->GetOwner(),
+                  open ? static_cast<CLitActor*>(m_outer.get()) : photo.get());
+    }
+}
+
 TEST_P(LensTest, EachRendererShowsTheInnerPartAndLeavesTheRestOfThePictureAlone) {
     const QImage plain = Look();
     ASSERT_EQ(GetHue(plain, m_inside), 'r');
