@@ -23,7 +23,6 @@
 #include <QLineF>
 
 #include <algorithm>
-#include <limits>
 
 #include <GL/gl.h>
 
@@ -124,8 +123,7 @@ QPolygonF CLitRedline2d::GetPixels(const CLitViewport* viewport) const {
 
 std::int32_t CLitRedline2d::GetOverlayOrder() const {
     const CLit2dWidgetPanel* const panel = GetSeenPanel();
-    const std::int32_t depth = panel ? panel->GetDepth() : 0;
-    return depth < std::numeric_limits<std::int32_t>::max() ? depth + 1 : depth;
+    return panel ? panel->GetOverlayOrder() + 1 : 0;
 }
 
 bool CLitRedline2d::IsBackground() const {

@@ -205,9 +205,8 @@ std::vector<const CLit2dWidgetPanel*> CLitText2d::GetPanels() const {
 
 std::int32_t CLitText2d::GetOverlayOrder() const {
     const std::vector<const CLit2dWidgetPanel*> panels = GetPanels();
-    if (panels.empty()) return m_nDepth;
-    const std::int32_t top = std::ranges::max(panels, {}, &CLit2dWidget::GetDepth)->GetDepth();
-    return top < std::numeric_limits<std::int32_t>::max() ? top + 1 : top;
+    if (panels.empty()) return GetWidgetOrder(m_nDepth);
+    return std::ranges::max(panels, {}, &CLit2dWidget::GetOverlayOrder)->GetOverlayOrder() + 1;
 }
 
 bool CLitText2d::IsBackground() const {

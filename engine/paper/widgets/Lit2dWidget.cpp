@@ -12,6 +12,7 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
 #include <limits>
 
 namespace {
@@ -54,9 +55,14 @@ std::int32_t TakeWidgetDepth(CLitVornic* core) {
     return depth;
 }
 
-double GetWidgetPickValue(std::int32_t depth, bool background) {
-    constexpr double LAYER_OFFSET = 1e10; // Beyond any depth.
-    return (background ? LAYER_OFFSET : -LAYER_OFFSET) - depth;
+std::int32_t GetWidgetOrder(std::int32_t depth) {
+    constexpr std::int32_t LIMIT = std::numeric_limits<std::int32_t>::max() / 2;
+    return 2 * std::clamp(depth, -LIMIT, LIMIT);
+}
+
+double GetWidgetPickValue(std::int32_t order, bool background) {
+    constexpr double LAYER_OFFSET = 1e10; // Beyond any order.
+    return (background ? LAYER_OFFSET : -LAYER_OFFSET) - order;
 }
 
 CLit2dWidget::CLit2dWidget(CLitVornic* core) : CLitPub(core), m_nDepth(TakeWidgetDepth(core)) {

@@ -11,8 +11,11 @@ inline sglVec3f ToVector(const QPointF& point) { return {float(point.x()), float
 
 /// The depth above all widgets that the document has so far; 0 without one.
 std::int32_t TakeWidgetDepth(CLitVornic* core);
-/// What the hit of a widget is ranked by: the lowest wins, and the scene's hits lie near 1.
-double GetWidgetPickValue(std::int32_t depth, bool background);
+/// The place of a widget among the overlays. The number above it is free for the labels and lines
+/// on the widget, which so lie below the next one.
+std::int32_t GetWidgetOrder(std::int32_t depth);
+/// What the hit of an overlay is ranked by: the lowest wins, and the scene's hits lie near 1.
+double GetWidgetPickValue(std::int32_t order, bool background);
 
 /// Base of the actors that lie over the 3D view instead of standing in the scene: panels and
 /// magnetic lines. The 2D passes draw them by ascending depth, background widgets before
@@ -37,7 +40,7 @@ public:
     virtual std::int32_t GetDepth() const { return m_nDepth; }
     /// Later widgets of the document come above it. Ignored without a document.
     void SetDepth(std::int32_t depth);
-    std::int32_t GetOverlayOrder() const override { return GetDepth(); }
+    std::int32_t GetOverlayOrder() const override { return GetWidgetOrder(GetDepth()); }
     bool IsBackground() const override { return m_bBackground; }
     void SetBackground(bool on) { m_bBackground = on; }
     /// @}
@@ -81,7 +84,7 @@ protected:
 
     /// The current one; may be null.
     CLitViewport* GetViewport() const;
-    double GetPickValue() const { return GetWidgetPickValue(GetDepth(), IsBackground()); }
+    double GetPickValue() const { return GetWidgetPickValue(GetOverlayOrder(), IsBackground()); }
 
     /// The last pick found the pointer where a click follows the link.
     bool m_bLinkArea = true;

@@ -64,6 +64,19 @@ TEST_F(Redline2d, AStrokeOnAPhotoLiesOverItAndGoesWithIt) {
     EXPECT_TRUE(stroke->GetParent());
 }
 
+TEST_F(Redline2d, APhotoHidesWhatIsDrawnOnTheOneBelow) {
+    AddImage({100, 100, 200, 100});
+    const auto upper = AddImage({200, 100, 200, 100});
+    const CLitRedline* const stroke = Draw({150, 120}, {250, 180});
+    ASSERT_TRUE(stroke);
+    EXPECT_TRUE(IsNear(FindRed(), {150, 120, 50, 30}, 3));
+    const auto pick = [this](const QPoint& pixel) {
+        return GetSelections().PickAt(GetSelections().GetPickArea(pixel));
+    };
+    EXPECT_EQ(pick({175, 135}), stroke);
+    EXPECT_EQ(pick({225, 165}), upper.get());
+}
+
 TEST_F(Redline2d, OnADrawingWithoutBackgroundAStrokeBelongsToWhatIsSeenWhereItBegins) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto before = AddFrame({250, 160}), beside = AddFrame({20, 20});

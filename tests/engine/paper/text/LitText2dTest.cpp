@@ -63,6 +63,15 @@ TEST_F(Text2d, ALabelLiesOverItsPanelAndFollowsItButNotTheCamera) {
     EXPECT_TRUE(BeginsAt({390, 360}));
 }
 
+TEST_F(Text2d, APanelHidesTheLabelsOfTheOneBelow) {
+    const auto lower = AddPanel({100, 100, 200, 100});
+    const auto upper = AddPanel({150, 100, 250, 100});
+    const auto label = AddLabel(*lower, {220, 140});
+    EXPECT_TRUE(FindInk(Look()).isEmpty());
+    upper->MoveBy({0, 200}, m_viewport.get());
+    EXPECT_TRUE(BeginsAt({220, 140}));
+}
+
 TEST_F(Text2d, TheLabelAndItsTargetAreDraggedApart) {
     const auto panel = AddPanel({100, 100, 200, 100}), other = AddPanel({400, 250, 100, 100});
     const auto label = AddLabel(*panel, {220, 80});
