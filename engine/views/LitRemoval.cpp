@@ -171,9 +171,9 @@ std::vector<CLitAssyNode*> FindCalloutsOf(CLitVornic& core, const CLitCmdChangeA
     return callouts;
 }
 
-/// What is drawn on a panel is nowhere without it.
-std::vector<CLitAssyNode*> FindMarksOnPanels(CLitSceneManager& scene,
-                                             const CLitCmdChangeActors& removal) {
+} // namespace
+
+void LitRemoveMarks(CLitCmdChangeActors& removal, CLitSceneManager& scene) {
     std::vector<CLitAssyNode*> marks;
     for (CLitActor* const actor : scene.GetActors(LitActorCategory::LIT_SPECIAL)) {
         const CLitAnchor* const anchor =
@@ -182,10 +182,8 @@ std::vector<CLitAssyNode*> FindMarksOnPanels(CLitSceneManager& scene,
             anchor ? dynamic_cast<const CLitKAssyGroup*>(anchor->GetOwner()) : nullptr;
         if (panel && removal.IsTakenOut(panel)) marks.push_back(actor);
     }
-    return marks;
+    removal.RemoveActors(marks);
 }
-
-} // namespace
 
 void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
                    const std::vector<CLitAssyNode*>& objects) {
@@ -193,7 +191,7 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     removal->RemoveActors(objects);
     if (removal->IsEmpty()) return;
     removal->RemoveActors(FindCalloutsOf(core, *removal));
-    removal->RemoveActors(FindMarksOnPanels(*core.GetSceneManager(), *removal));
+    LitRemoveMarks(*removal, *core.GetSceneManager());
     // Not what has to stay.
     const std::vector<CLitActor*> actors = removal->GetRemoved();
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());

@@ -3,7 +3,9 @@
 #include <vector>
 
 class CLitAssyNode;
+class CLitCmdChangeActors;
 class CLitCmdComposite;
+class CLitSceneManager;
 class CLitVornic;
 
 /// Takes the objects out of the document as a part of that step, with the callouts that point at
@@ -11,3 +13,6 @@ class CLitVornic;
 /// that only fed a picture among them goes, too. Adds nothing when nothing can be removed.
 void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
                    const std::vector<CLitAssyNode*>& objects);
+
+/// What is drawn on a panel is nowhere without it: it goes with those that the command takes out.
+void LitRemoveMarks(CLitCmdChangeActors& removal, CLitSceneManager& scene);

@@ -11,6 +11,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/interaction/clipboard/LitClipboardObjects.h"
 #include "engine/interaction/clipboard/LitCopyFailure.h"
 #include "engine/interaction/LitAddAnnotation.h"
@@ -18,6 +19,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitRemoval.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropLink.h"
@@ -112,10 +114,17 @@ bool CLitCopyPasteManager::Copy(const CLitSelection& selection) {
 }
 
 bool CLitCopyPasteManager::Cut(CLitViewport* viewport, const CLitSelection& selection) {
-    if (!viewport || !Copy(selection)) return false;
+    if (!viewport || !m_pVornic) return false;
     const auto removal = LitMake<CLitCmdChangeActors>(m_pVornic);
     for (CLitActor* const actor : CollectCopyable(selection))
         if (MayAnnotate() && IsPasteableClass(actor->GetClassName())) removal->RemoveActor(actor);
+    LitRemoveMarks(*removal, *m_pVornic->GetSceneManager());
+    // Whatever goes can be pasted again.
+    LitValue<CLitSelection> copied;
+    copied->Assign(selection);
+    for (CLitActor* const actor : removal->GetRemoved())
+        copied->Add(actor);
+    if (!Copy(*copied)) return false;
     if (removal->IsEmpty()) return true;
 
     // Undo goes backwards: the objects are there again when they are selected.

@@ -64,6 +64,21 @@ TEST_F(Redline2d, AStrokeOnAPhotoLiesOverItAndGoesWithIt) {
     EXPECT_TRUE(stroke->GetParent());
 }
 
+TEST_F(Redline2d, AStrokeIsCutAndPastedWithItsPhoto) {
+    const auto photo = AddImage({100, 100, 200, 100});
+    const CLitRedline* const stroke = Draw({150, 120}, {250, 180});
+    ASSERT_TRUE(stroke);
+    GetSelections().Select(photo.get());
+    ASSERT_TRUE(GetSelections().Cut());
+    EXPECT_FALSE(stroke->GetParent());
+    GetHistory().Undo();
+    EXPECT_TRUE(IsNear(FindRed(), {150, 120, 100, 60}, 3));
+    GetHistory().Redo();
+    ASSERT_TRUE(GetSelections().Paste());
+    GetSelections().SetSelection(CLitSelection());
+    EXPECT_TRUE(IsNear(FindRed(), {150, 120, 100, 60}, 3));
+}
+
 TEST_F(Redline2d, APhotoHidesWhatIsDrawnOnTheOneBelow) {
     AddImage({100, 100, 200, 100});
     const auto upper = AddImage({200, 100, 200, 100});
