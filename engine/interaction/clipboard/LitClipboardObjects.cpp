@@ -120,6 +120,15 @@ QString GetSourceName(const platform::XmlElement& copy) {
     return name;
 }
 
+/// The panel that the object is drawn on; empty for all that isn't drawn on one.
+QString GetMarkedPanel(const platform::XmlElement& copy) {
+    if (copy.name() != u"CLitRedline2d") return {};
+    for (const platform::XmlElement& value : copy.child("Neutral"))
+        if (const QString panel = XmlGetAttribute(value, "AttachId"); !panel.isEmpty())
+            return panel;
+    return {};
+}
+
 /// The value follows from the others, the parts and the camera: what a measurement reads and what
 /// is noted of its parts, where a label stands.
 bool IsPassing(const CLitActor& actor, const QString& key) {
@@ -410,6 +419,7 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
     FindParts(elements);
     const QString source = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SOURCE);
     if (!source.isEmpty() && source != target) LeaveOutKnown(elements);
+    LeaveOutLostMarks(elements);
     if (elements.empty()) return false;
     TakeMeantFiles(m_document.documentElement().child(CLIPBOARD_FILES));
     KeepRealSizes(m_document.documentElement().child(CLIPBOARD_UNITS));
@@ -448,7 +458,7 @@ void LitPastedObjects::FindParts(const std::vector<platform::XmlElement>& elemen
 // Identifiers are random: what has the same one in another document is the same annotation. While
 // it is hidden, whoever pastes it wants to see it: once.
 void LitPastedObjects::LeaveOutKnown(std::vector<platform::XmlElement>& elements) {
-    const std::size_t known = std::erase_if(elements, [this](const platform::XmlElement& element) {
+    const auto isKnown = [this](const platform::XmlElement& element) {
         auto* const actor = dynamic_cast<CLitActor*>(
             m_core.GetObjGlobalServer()->FindObject(GetSourceName(element)));
         if (!actor) return false;
@@ -458,8 +468,32 @@ void LitPastedObjects::LeaveOutKnown(std::vector<platform::XmlElement>& elements
         return std::ranges::any_of(others, [&element](CLitActor* other) {
             return IsSeen(*other) && IsLikeCopy(*other, element);
         });
+    };
+    // A panel that comes brings along what is drawn on it.
+    std::ranges::stable_partition(elements, &QString::isEmpty, GetMarkedPanel);
+    QSet<QString> coming;
+    const std::size_t known = std::erase_if(elements, [&](const platform::XmlElement& element) {
+        if (!coming.contains(GetMarkedPanel(element)) && isKnown(element)) return true;
+        coming.insert(GetSourceName(element));
+        return false;
     });
     m_bKnown = known > 0 && elements.empty();
+}
+
+void LitPastedObjects::LeaveOutLostMarks(std::vector<platform::XmlElement>& elements) {
+    QSet<QString> coming;
+    for (const platform::XmlElement& element : elements)
+        coming.insert(GetSourceName(element));
+    std::erase_if(elements, [&](const platform::XmlElement& element) {
+        const QString panel = GetMarkedPanel(element);
+        if (panel.isEmpty() || coming.contains(panel) ||
+            m_core.GetObjGlobalServer()->FindModifiable(panel))
+            return false;
+        CLitPropString name(u"Actor.Name");
+        name.ReadXml(element.child("Neutral"), {});
+        m_leftBehind << name.GetValue();
+        return true;
+    });
 }
 
 // The other document may measure in another unit.

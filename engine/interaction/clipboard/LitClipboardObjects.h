@@ -46,7 +46,7 @@ public:
     /// Adds them as one step of the history, as the copies of that number, and selects them.
     void Insert(int number);
     /// Measurements keep their numbers, also where their parts have other sizes or are missing, and
-    /// labels their places.
+    /// labels their places. What was drawn on a missing panel isn't inserted.
     void TellOfChangedParts() const;
 
 private:
@@ -62,6 +62,7 @@ private:
     /// What the elements are attached to gets the names that it has here.
     void FindParts(const std::vector<platform::XmlElement>& elements);
     void LeaveOutKnown(std::vector<platform::XmlElement>& elements);
+    void LeaveOutLostMarks(std::vector<platform::XmlElement>& elements);
     void KeepRealSizes(const platform::XmlElement& units);
     /// The parts that both documents have are as large in both, whatever their units say. Notes
     /// those, and groups, whose own coordinates are others by that factor.
@@ -89,7 +90,8 @@ private:
     CLitLoadContext m_context;
     std::vector<Pasted> m_objects;
     std::set<const CLitKAssyGroup*> m_scaledParts;
-    /// The names of inserted labels and measurements whose parts this document lacks.
+    /// The names of inserted labels and measurements whose parts this document lacks, and of marks
+    /// that were left out, as it lacks their panels.
     QStringList m_leftBehind;
     /// The names of those whose sources are here, too.
     QSet<QString> m_doubles;

@@ -172,6 +172,7 @@ bool CLitCopyPasteManager::PasteObjects(CLitViewport& viewport, const QString& x
     LitPastedObjects objects(viewport);
     if (!objects.Load(xml, m_openDocument)) {
         if (objects.AreKnown()) m_pVornic->ShowStatus(platform::text(TEXT_ALREADY_HERE));
+        objects.TellOfChangedParts();
         return false;
     }
     m_nPasted = objects.HasNameCollision() ? m_nPasted + 1 : 0;

@@ -77,6 +77,34 @@ TEST_F(Redline2d, AStrokeIsCutAndPastedWithItsPhoto) {
     ASSERT_TRUE(GetSelections().Paste());
     GetSelections().SetSelection(CLitSelection());
     EXPECT_TRUE(IsNear(FindRed(), {150, 120, 100, 60}, 3));
+
+    // Moved, it is another photo to an earlier version of the document.
+    const QTemporaryDir folder;
+    const QString earlier = folder.filePath("earlier.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, earlier, {}));
+    auto* const pasted = dynamic_cast<CLit2dWidgetPanel*>(
+        m_core->GetObjGlobalServer()->FindModifiable(photo->GetName()));
+    ASSERT_TRUE(pasted);
+    pasted->MoveBy({200, 100}, m_viewport.get());
+    GetSelections().Select(pasted);
+    ASSERT_TRUE(GetSelections().Cut());
+    ShowDocument(earlier);
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_EQ(GetSelections().GetSelection()->GetCount(), 2);
+}
+
+TEST_F(Redline2d, AStrokeIsPastedOnlyWhereItsPhotoIsAndNamedElsewhere) {
+    const auto photo = AddImage({100, 100, 200, 100});
+    CLitRedline* const stroke = Draw({150, 120}, {250, 180});
+    ASSERT_TRUE(stroke);
+    GetSelections().Select(stroke);
+    ASSERT_TRUE(GetSelections().Copy());
+    EXPECT_TRUE(GetSelections().Paste());
+    CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({photo.get()});
+    EXPECT_FALSE(GetSelections().Paste());
+    const std::string told = ErrorsOf(*m_core);
+    EXPECT_NE(told.find(stroke->GetDisplayName().toStdString()), std::string::npos) << told;
+    m_core->GetErrorManager()->RemoveAllErrors();
 }
 
 TEST_F(Redline2d, APhotoHidesWhatIsDrawnOnTheOneBelow) {
