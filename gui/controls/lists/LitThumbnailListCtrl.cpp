@@ -72,7 +72,8 @@ QPixmap FitPicture(const QPixmap& picture, const QSize& size, qreal ratio) {
     return fitted;
 }
 
-/// The picture in a thin frame, which is strong on the current one, and the name below.
+/// The picture in a thin frame of its own shape, which is strong on the current one, and the name
+/// below.
 class ThumbnailDelegate : public LitNameDelegate {
 public:
     explicit ThumbnailDelegate(CLitThumbnailListCtrl& list)
@@ -95,19 +96,22 @@ public:
         const QPalette& palette = option.palette;
         const QColor accent = palette.color(QPalette::Highlight);
         const int edge = GetFilmEdge(m_list);
-        const QRect picture(option.rect.topLeft() + QPoint(MARGIN, MARGIN + edge),
-                            m_list.GetPictureSize());
+        const QRect place(option.rect.topLeft() + QPoint(MARGIN, MARGIN + edge),
+                          m_list.GetPictureSize());
+        QRect picture = place;
+        QPixmap fitted;
+        if (const auto full = index.data(Qt::DecorationRole).value<QPixmap>(); !full.isNull()) {
+            fitted = FitPicture(full, place.size(), option.widget->devicePixelRatio());
+            picture = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter,
+                                          fitted.deviceIndependentSize().toSize(), place);
+        }
         painter->save();
         if (!m_list.isEnabled()) painter->setOpacity(DISABLED_THUMBNAIL_OPACITY);
         if (edge)
-            DrawFilmStrip(*painter, picture.adjusted(-MARGIN, -edge, MARGIN, edge),
+            DrawFilmStrip(*painter, place.adjusted(-MARGIN, -edge, MARGIN, edge),
                           current ? accent : QColor(64, 64, 64), palette.color(QPalette::Base));
         painter->fillRect(picture, palette.color(QPalette::AlternateBase));
-        const auto pixmap = index.data(Qt::DecorationRole).value<QPixmap>();
-        if (!pixmap.isNull())
-            option.widget->style()->drawItemPixmap(
-                painter, picture, Qt::AlignCenter,
-                FitPicture(pixmap, picture.size(), option.widget->devicePixelRatio()));
+        painter->drawPixmap(picture.topLeft(), fitted);
         const int width = edge ? int(hot) : current ? 2 : 1;
         const QRegion frame = QRegion(picture.adjusted(-width, -width, width, width)) - picture;
         for (const QRect& side : frame)
