@@ -17,8 +17,38 @@ static LitVisibility GetState(CLitView* view, CLitActor& actor) {
     return LIT_INVISIBLE;
 }
 
+LitShownForLook::Place& LitShownForLook::GetPlace(const CLitView* view) {
+    std::shared_ptr<Place>& place = m_places[view];
+    if (!place) place = std::make_shared<Place>();
+    return *place;
+}
+
+const LitShownForLook::Place* LitShownForLook::FindPlace(const CLitView* view) const {
+    const auto place = m_places.find(view);
+    return place == m_places.end() ? nullptr : place->second.get();
+}
+
+void LitShownForLook::AddCut(const CLitView* view, const CLitActor& plane) {
+    GetPlace(view).m_cuts.insert(&plane);
+}
+
+bool LitShownForLook::IsCut(const CLitView* view, const CLitActor& actor) const {
+    const Place* const place = FindPlace(view);
+    return place && place->m_cuts.contains(&actor);
+}
+
+void LitShownForLook::ForgetCuts() {
+    for (const auto& [view, place] : m_places)
+        place->m_cuts.clear();
+}
+
+void LitShownForLook::Share(const CLitView& view, const CLitView& other) {
+    GetPlace(&view);
+    m_places[&other] = m_places[&view];
+}
+
 void LitShownForLook::Note(CLitView* view, const States& actors, bool isLook) {
-    auto& former = m_former[view];
+    auto& former = GetPlace(view).m_former;
     for (const auto& [actor, state] : actors) {
         const LitVisibility present = GetState(view, *actor);
         // The ground is shown by a setting.
@@ -30,21 +60,21 @@ void LitShownForLook::Note(CLitView* view, const States& actors, bool isLook) {
 }
 
 LitVisibility LitShownForLook::GetAtRest(const CLitActor& actor) const {
-    const auto known = m_former.find(nullptr);
-    if (known == m_former.end()) return actor.GetVisibilityAtRest();
-    const auto former = known->second.find(&actor);
-    return former == known->second.end() ? actor.GetVisibilityAtRest() : former->second.m_state;
+    const Place* const place = FindPlace(nullptr);
+    if (!place) return actor.GetVisibilityAtRest();
+    const auto former = place->m_former.find(&actor);
+    return former == place->m_former.end() ? actor.GetVisibilityAtRest() : former->second.m_state;
 }
 
 std::map<CLitView*, LitShownForLook::States>
 LitShownForLook::FindFormer(const CLitVornic& core) const {
     std::map<CLitView*, States> found;
     const auto add = [&](CLitView* view) {
-        const auto known = m_former.find(view);
-        if (known == m_former.end() || known->second.empty()) return;
+        const Place* const place = FindPlace(view);
+        if (!place || place->m_former.empty()) return;
         for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
-            if (const auto former = known->second.find(actor);
-                former != known->second.end() && former->second.m_state != GetState(view, *actor))
+            if (const auto former = place->m_former.find(actor);
+                former != place->m_former.end() && former->second.m_state != GetState(view, *actor))
                 found[view].emplace_back(actor, former->second.m_state);
     };
     add(nullptr);
@@ -55,7 +85,7 @@ LitShownForLook::FindFormer(const CLitVornic& core) const {
 
 bool LitShownForLook::HasNews(const CLitVornic& core) const {
     return std::ranges::any_of(FindFormer(core), [this](const auto& found) {
-        const auto& former = m_former.at(found.first);
+        const auto& former = FindPlace(found.first)->m_former;
         return std::ranges::any_of(found.second, [&former](const auto& state) {
             return !former.at(state.first).m_bLeftOut;
         });
@@ -65,12 +95,12 @@ bool LitShownForLook::HasNews(const CLitVornic& core) const {
 void LitShownForLook::Keep(const CLitVornic& core) {
     for (const auto& [view, actors] : FindFormer(core))
         for (const auto& [actor, state] : actors)
-            m_former[view][actor] = {GetState(view, *actor)};
+            GetPlace(view).m_former[actor] = {GetState(view, *actor)};
 }
 
 void LitShownForLook::LeaveOut() {
-    for (auto& [view, actors] : m_former)
-        for (auto& [actor, former] : actors)
+    for (auto& [view, place] : m_places)
+        for (auto& [actor, former] : place->m_former)
             former.m_bLeftOut = true;
 }
 

@@ -1,10 +1,13 @@
 #pragma once
 
 #include "engine/commands/views/LitRestingVisibility.h"
+#include "Fennix/object/LitObject.h"
+#include "Fennix/object/LitRef.h"
 
 #include <map>
-#include <set>
+#include <memory>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -24,11 +27,13 @@ public:
     /// A cutting plane was made while the view was shown, or none. When the user switches it off
     /// there, files have what it has cut as it was before.
     /// @{
-    void AddCut(const CLitView* view, const CLitActor& plane) { m_cuts.emplace(view, &plane); }
-    bool IsCut(const CLitView* view, const CLitActor& actor) const {
-        return m_cuts.contains({view, &actor});
-    }
+    void AddCut(const CLitView* view, const CLitActor& plane);
+    bool IsCut(const CLitView* view, const CLitActor& actor) const;
+    /// The file has them now.
+    void ForgetCuts();
     /// @}
+    /// The other view takes the place of this one and shows the same.
+    void Share(const CLitView& view, const CLitView& other);
     /// How it rests in files.
     LitVisibility GetAtRest(const CLitActor& actor) const;
     /// What files are to have otherwise than the document, by the view or null.
@@ -45,9 +50,16 @@ private:
         LitVisibility m_state;
         bool m_bLeftOut = false;
     };
-    // Only to be compared with: some may be gone.
-    std::map<const CLitView*, std::unordered_map<const CLitActor*, Former>> m_former;
-    std::set<std::pair<const CLitView*, const CLitActor*>> m_cuts;
+    // Held, as new objects would get the addresses of those that are gone.
+    using Object = LitRef<const CLitObject>;
+    struct Place {
+        std::unordered_map<Object, Former> m_former;
+        std::unordered_set<Object> m_cuts;
+    };
+    Place& GetPlace(const CLitView* view);
+    const Place* FindPlace(const CLitView* view) const;
+
+    std::map<Object, std::shared_ptr<Place>> m_places;
 };
 
 /// While it lives, the document is as files are to have it.

@@ -69,8 +69,8 @@ void LitUpdateViewsUnasked(const CLitVornic& core, const LitViewUpdates& updates
     }
 }
 
-LitViewForCopy::LitViewForCopy(const CLitVornic& core) {
-    for (const LitViewUpdate& update : LitFindViewWork(core)) {
+LitViewForCopy::LitViewForCopy(const LitViewUpdates& updates) {
+    for (const LitViewUpdate& update : updates) {
         m_views.push_back({update.m_view, CopyWithPicture(*update.m_view)});
         update.m_view->Assign(*update.m_updated);
         // Whoever opens the copy gets one of what the view shows there.

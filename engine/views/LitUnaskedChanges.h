@@ -10,10 +10,12 @@ class CLitVornic;
 /// has undone can still be redone.
 void LitUpdateViewsUnasked(const CLitVornic& core, const LitViewUpdates& updates);
 
-/// While it lives, the views have what the user has changed there: for a copy of the document.
+/// While it lives, the views have what was found for them, or else what the user has changed there:
+/// for a copy of the document.
 class LitViewForCopy {
 public:
-    explicit LitViewForCopy(const CLitVornic& core);
+    explicit LitViewForCopy(const CLitVornic& core) : LitViewForCopy(LitFindViewWork(core)) {}
+    explicit LitViewForCopy(const LitViewUpdates& updates);
     ~LitViewForCopy();
     LitViewForCopy(const LitViewForCopy&) = delete;
     LitViewForCopy& operator=(const LitViewForCopy&) = delete;

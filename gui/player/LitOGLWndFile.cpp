@@ -335,6 +335,7 @@ void CLitOGLWnd::SetPath(const QString& path, const FileStates& states) {
 
 void CLitOGLWnd::OnSaved(const QString& path) {
     GetVornic()->GetCommandManager()->SetSaved();
+    GetVornic()->GetViewManager()->m_shownForLook.ForgetCuts();
     const bool isPackage = GetLowerExtension(path) == GetPackageExtension();
     GetVornic()->GetIOManager()->SetComplete(isPackage);
     if (GetLowerExtension(path) != GetProjectExtension()) LeaveProject(*GetVornic());
@@ -524,10 +525,10 @@ QString CLitOGLWnd::KeepUnsavedWork() {
     const LitRef<CLitProgressBar> progress = GetVornic()->GetProgressBar();
     GetVornic()->SetProgressBar(nullptr);
     const auto end = qScopeGuard([&] { GetVornic()->SetProgressBar(progress); });
-    // The document itself still has the former ones.
+    // That file alone has all as it is seen now: the user may go on, and be asked when he saves.
     const CLitVornic& core = *GetVornic();
-    LitUpdateViewsUnasked(core, LitFindViewUpdates(core));
-    core.GetViewManager()->m_shownForLook.Keep(core);
+    const LitViewForCopy views(LitFindViewUpdates(core));
+    const QScopedValueRollback looks(core.GetViewManager()->m_shownForLook, LitShownForLook());
     NobodyToAsk nobody;
     const QString documents = platform::documentsFolder() + u'/';
     const QString proposed = m_path.isEmpty()

@@ -98,6 +98,8 @@ void CLitCmdChangeListViews::RenameView(CLitView* view, const QString& name) {
     renamed->SetDisplayName(name);
     renamed->TakeThumbnail(*view);
     renamed->m_leftChanges = view->m_leftChanges;
+    if (m_pManager)
+        m_pManager->GetVornic()->GetViewManager()->m_shownForLook.Share(*view, *renamed);
     Replace(view, renamed.get());
 }
 
