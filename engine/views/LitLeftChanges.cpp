@@ -76,7 +76,7 @@ bool TakeVisibility(CLitView& view, const CLitView& former, const CLitView& chan
 /// what he has changed since he has come back.
 LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, bool withLook,
                              const LitChangesInView& since) {
-    if (!left || left->m_bLeftOut) return nullptr;
+    if (!left) return nullptr;
     const CLitView &former = *left->m_former, &changed = *left->m_updated;
     const LitRef<CLitView> updated = LitClone(view);
     updated->SetName(view.GetName());
@@ -114,6 +114,11 @@ LitRef<CLitView> TakeChanges(const CLitView& view, const LitLeftChanges* left, b
     return isOther ? updated : nullptr;
 }
 
+/// Null when the user prefers to save the view without them.
+const LitLeftChanges* GetWanted(const LitLeftChanges* left) {
+    return left && !left->m_bLeftOut ? left : nullptr;
+}
+
 /// In animation mode the time may have moved since.
 bool IsShown(const CLitVornic& core, const CLitView* view) {
     return view && view == core.GetCurrentView() &&
@@ -145,7 +150,7 @@ void LitViewLeaving::Leave(const CLitVornic& core) {
     m_before = view->m_leftChanges;
     // He may have left it before. Since then he has seen what is shown there.
     const LitRef<CLitView> joined =
-        TakeChanges(work ? *work : *view, m_before.get(), false, view->m_changes);
+        TakeChanges(work ? *work : *view, GetWanted(m_before.get()), false, view->m_changes);
     if (joined || work) {
         m_after = std::make_shared<LitLeftChanges>();
         m_after->m_former = LitClone(*view);
@@ -165,7 +170,7 @@ static LitViewUpdates FindUpdates(const CLitVornic& core, const LitRef<CLitView>
         const bool isShown = IsShown(core, view.get());
         const LitRef<CLitView> known = isShown && present ? present : view;
         const LitRef<CLitView> updated =
-            TakeChanges(*known, view->m_leftChanges.get(), withLook && !isShown,
+            TakeChanges(*known, GetWanted(view->m_leftChanges.get()), withLook && !isShown,
                         isShown ? view->m_changes : LitChangesInView());
         if (updated)
             updates.push_back({view, updated, isShown});
