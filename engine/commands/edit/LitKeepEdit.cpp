@@ -26,6 +26,7 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "platform/Prompts.h"
 
 #include <algorithm>
 #include <optional>
@@ -274,9 +275,10 @@ private:
 
     /// Markers begin the steps of an animation. What is changed in one doesn't change little by
     /// little through all steps before it: parts go where they are moved since the last marker,
-    /// everything else changes at once.
+    /// everything else changes at once. Pages set the keys between which they want it to change.
     std::optional<std::int32_t> FindStartOfChange(CLitModifiable& object,
                                                   const CLitProperty& value) const {
+        if (platform::Unattended::isScriptAtWork()) return {};
         const CLitMarkerMap& markers = m_keyframer.GetMarkers();
         const auto& [changed, change] = FindCause(object, value);
         const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&changed);

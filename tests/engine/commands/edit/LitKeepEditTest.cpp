@@ -32,6 +32,7 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitAppInfo.h"
+#include "platform/Prompts.h"
 #include "platform/SafeFile.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
 #include "tests/sgl/SceneFixture.h"
@@ -471,6 +472,21 @@ TEST_F(LitKeepEditTest, WhatIsMadeSeeThroughInAStepIsSoUntilItChangesAgain) {
     for (int i = 0; i < 5; ++i)
         m_document.Undo();
     EXPECT_EQ(getOpacity(), edits[0].m_expected);
+}
+
+TEST_F(LitKeepEditTest, PagesFadeWhatTheyChangeFromMarkerToMarker) {
+    const platform::Unattended script([](const QString&) {});
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    for (const int time : {0, 50, 100})
+        keyframer.AddMarker(LitMake<CLitMarker>(time, "Step"));
+    for (const auto& [time, alpha] : {std::pair(50, std::uint8_t(200)), {100, std::uint8_t(0)}}) {
+        keyframer.SetTimePos(float(time), nullptr, true);
+        m_document.Change(*m_document.m_bolt, Make<CLitPropUChar>(u"Actor.Alpha", alpha));
+    }
+    for (const auto& [time, alpha] : {std::pair(50, 200), {75, 100}, {100, 0}}) {
+        keyframer.SetTimePos(float(time), nullptr, true);
+        EXPECT_EQ(m_document.m_bolt->GetAlpha(), alpha) << time;
+    }
 }
 
 TEST_F(LitKeepEditTest, WhatIsMovedInAStepStaysWhereItWasInTheStepsBefore) {
