@@ -162,6 +162,22 @@ TEST_F(LeftViewsTest, keep_what_was_hidden_for_a_look_unless_the_user_ticks_that
     }
 }
 
+TEST_F(LeftViewsTest, are_printed_as_they_were_left_also_after_a_save_without_that) {
+    const auto isPrinted = [this] {
+        return LitGetAsSeen(*GetViewports().GetViews()[0])
+            ->StateContains(LIT_MODE_SHOWN, m_part.get());
+    };
+    Show(0);
+    EXPECT_TRUE(isPrinted());
+    GetCore().GetSelectionManager()->Select(m_part.get());
+    Run(COMMAND_HIDE_SELECTION);
+    Show(1);
+    EXPECT_FALSE(isPrinted());
+    Save(No);
+    EXPECT_FALSE(isPrinted());
+    EXPECT_TRUE(GetViewports().GetViews()[0]->StateContains(LIT_MODE_SHOWN, m_part.get()));
+}
+
 TEST_F(LeftViewsTest, have_what_was_changed_there_also_in_files_that_are_saved_without_a_question) {
     const auto getWindow = [this]() -> CLitOGLWnd& { return *GetFrame().GetView(); };
     const QString copy = m_user.path("copy.vrk");

@@ -6,12 +6,15 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdTransform.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/measurements/tools/LitPlacement.h"
+#include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -42,6 +45,8 @@
 #include <QStatusBar>
 
 #include <gtest/gtest.h>
+
+#include <array>
 
 using enum platform::PromptAnswer;
 
@@ -410,6 +415,22 @@ TEST_F(UnsavedWorkTest, a_document_opens_without_what_was_hidden_for_a_look) {
                   false},
                  {"the user wants it", [&] { m_prompts.answers = {Yes}, Run(COMMAND_SAVE); }, true},
                  {"a page saves", saveByPage, false},
+                 {"the view has another name by then",
+                  [&] {
+                      const auto rename =
+                          LitMake<CLitCmdChangeListViews>(GetCore().GetViewportManager());
+                      rename->RenameView(GetCore().GetCurrentView(), "Overview");
+                      GetCore().GetCommandManager()->PushCommand(rename);
+                      saveByPage();
+                  },
+                  false},
+                 {"a copy was kept in an emergency",
+                  [&] {
+                      const QString kept = GetFrame().GetView()->KeepUnsavedWork();
+                      EXPECT_TRUE(QFileInfo::exists(kept));
+                      saveByPage();
+                  },
+                  false},
                  {"a page means it",
                   [&] {
                       {
@@ -442,6 +463,38 @@ TEST_F(UnsavedWorkTest, a_document_opens_without_what_was_hidden_for_a_look) {
         }
 }
 
+TEST_F(UnsavedWorkTest, new_labels_are_saved_also_after_a_hidden_one_is_gone) {
+    WriteAndOpen("sample.vrk");
+    ASSERT_TRUE(waitFor([this] { return GetCore().GetCurrentViewport()->WasPainted(); }));
+    const auto make = [this](const QString& name) {
+        const auto label = CLitQueryText1Point::BuildLabel(
+            {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
+            LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
+        label->SetDisplayName(name);
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+        AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
+        CommitStep(GetCore(), step);
+    };
+    make("Hidden");
+    Select("Hidden");
+    Run(COMMAND_HIDE_SELECTION);
+    m_prompts.answers = {Yes};
+    EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    while (Find("Hidden"))
+        Run(COMMAND_UNDO);
+    GetCore().GetSelectionManager()->SetSelection(*LitMake<CLitSelection>());
+    // The first ones take the memory that has become free.
+    const int count = 10;
+    for (int i = 0; i < count; ++i)
+        make(QString::number(i));
+    m_prompts.texts.clear();
+    EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    EXPECT_EQ(m_prompts.texts, QStringList());
+    Open("sample.vrk");
+    for (int i = 0; i < count; ++i)
+        EXPECT_TRUE(Find(QString::number(i))->IsVisible()) << i;
+}
+
 TEST_F(UnsavedWorkTest, a_section_is_saved_as_it_was_left) {
     const auto getSections = [this]() -> const auto& {
         return GetCore().GetViewportManager()->GetCuttingPlanes();
@@ -471,6 +524,18 @@ TEST_F(UnsavedWorkTest, a_section_is_saved_as_it_was_left) {
             if (isInView) show();
             EXPECT_EQ(getSections().empty(), isOff);
         }
+    // What the file has is switched off for a look.
+    WriteAndOpen("sample.vrk");
+    open();
+    Cut();
+    EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    Select(getSections().front()->GetDisplayName());
+    Run(COMMAND_HIDE_SELECTION);
+    m_prompts.answers = {No};
+    EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    EXPECT_EQ(m_prompts.texts.size(), 1);
+    Open("sample.vrk");
+    EXPECT_FALSE(getSections().empty());
 }
 
 TEST_F(UnsavedWorkTest, the_view_of_the_start_is_whole_when_it_is_chosen) {
