@@ -69,6 +69,7 @@ enum Label : std::int32_t {
     LABEL_FILL_ENVIRONMENT = 11203,
     LABEL_VERTICAL = 11213,
     LABEL_LIGHTING = 11333,
+    LABEL_CUSTOM = 11334,
     LABEL_STATIC_LIGHTING = 11340,
     LABEL_LOCK_ROTATION = 11355,
     LABEL_LOCK_PAN = 11356,
@@ -539,6 +540,8 @@ void CLitViewport::AddAxes(Listing& properties) {
                           {5, LABEL_Z_MINUS}});
         if (scene && scene->GetActiveCS())
             vertical->AddItemById(CLitPropVertical::OF_SYSTEM, LABEL_CURRENT_CS);
+        if (vertical->GetAxes())
+            vertical->AddItemById(CLitPropVertical::OWN, LABEL_CUSTOM, -1, false);
         vertical->SetDynamicItems(true);
         // Others may choose with a plain number.
         properties.Add<&CLitViewport::SetVerticalAxis>(LitRef<CLitPropEnum>(vertical));
@@ -570,7 +573,7 @@ void CLitViewport::AddLighting(Listing& properties) {
     }>(Choose(Make<CLitPropEnum>(u"Viewport.Render.Lighting.Mode",
                                  std::uint32_t(renderer.GetLightingMode()),
                                  {LABEL_LIGHTING, GROUP_EFFECTS, 0, STILL}),
-              {{0, 11334},
+              {{0, LABEL_CUSTOM},
                {1, 11335},
                {2, 11336},
                {3, 11337},

@@ -12,6 +12,8 @@ class CLitPropVertical : public CLitPropEnum {
 public:
     /// The value that stands for the active coordinate system.
     static constexpr std::int32_t OF_SYSTEM = 6;
+    /// What lists show instead of the value when a view keeps axes. Nobody can choose it.
+    static constexpr std::uint32_t OWN = 7;
 
     using CLitPropEnum::CLitPropEnum;
 

@@ -19,6 +19,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "engine/views/navigation/LitPropVertical.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "gui/pages/document/LitViewportChange.h"
 #include "gui/pages/LitEnumLabels.h"
@@ -127,8 +128,9 @@ void CLitPageViewports::ReadFromDocument(CLitVornicProperties& set) {
     if (const CLitViewport* const viewport = core.GetCurrentViewport()) {
         set.SetViewportRenderGroundGrid(viewport->GetRenderer().IsGroundVisible());
         set.SetBackCulling(!viewport->GetRenderer().IsTwoSided());
-        if (viewport->GetNavigator())
-            set.SetVertical(std::uint32_t(viewport->GetNavigator()->GetVerticalMode()));
+        if (const CLitNavigator* const navigator = viewport->GetNavigator())
+            set.SetVertical(navigator->GetOwnAxes() ? CLitPropVertical::OWN
+                                                    : std::uint32_t(navigator->GetVerticalMode()));
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/views/navigation/LitPropVertical.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
 #include "gui/panels/properties/rows/LitPropItem.h"
@@ -40,6 +41,16 @@ private:
     QString GetItemText(const CLitPropEnum::Item& item) const;
 
     CLitPropEnum::Items m_listed;
+};
+
+/// Axes that a view keeps have an item of their own, so that the nearest of the world's can be
+/// chosen.
+class CLitPropItemVertical : public CLitPropItemEnum {
+protected:
+    QVariant GetChoice() const override {
+        return As<CLitPropVertical>().GetAxes() ? CLitPropVertical::OWN
+                                                : CLitPropItemEnum::GetChoice();
+    }
 };
 
 /// Its items stand in the order of their texts.

@@ -1,5 +1,6 @@
 #include "gui/panels/properties/rows/LitPropRowBuilders.h"
 
+#include "engine/views/navigation/LitPropVertical.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
@@ -29,6 +30,7 @@ bool IsA(const CLitProperty& property) {
 
 // Derived types come before their bases.
 LitPropRowBuilder FindRowBuilder(const CLitProperty& property) {
+    if (IsA<CLitPropVertical>(property)) return BuildRow<CLitPropItemVertical>;
     if (IsA<CLitPropEnum>(property)) return BuildRow<CLitPropItemEnum>;
     if (const auto number = LitPropNumber::Read(property, nullptr))
         return number->m_range ? BuildRow<CLitPropItemSliderEdit> : BuildRow<CLitPropItemEdit>;

@@ -5,11 +5,16 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/package/LitVRKPackage.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "engine/views/navigation/LitPropVertical.h"
 #include "Fennix/forms/LitScalarForms.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropLogFont.h"
 #include "gui/controls/dialogs/LitControlIds.h"
@@ -346,6 +351,22 @@ TEST_F(LitPropListCtrlTest, a_choice_that_is_not_in_the_list_is_shown_until_anot
     EXPECT_EQ(Get<CLitPropString>("metal"), "1");
     EXPECT_EQ(list.currentText(), "Steel");
     EXPECT_EQ(list.count(), 2);
+}
+
+TEST_F(LitPropListCtrlTest, a_view_that_leans_is_set_upright_by_the_nearest_axis) {
+    const auto viewport = LitMake<CLitViewport>();
+    m_core->GetViewportManager()->AddViewport(viewport.get());
+    viewport->GetNavigator()->SetVerticalMode(2, CLitFrame({}, {1, 0, 0}, {0, 1, 0.2f}));
+    const QString key = "Navigator.Camera.Vertical";
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+    m_set->SetProperty(viewport->GetPropertyById(id));
+    Show();
+    EXPECT_EQ(m_user.Reach<QComboBox>(key).currentText(), "Custom");
+    m_user.Type(key, "Z", 0);
+    EXPECT_EQ(m_nEdits, 1);
+    EXPECT_EQ(m_set->Find<CLitPropVertical>(key)->GetValue(), 2u);
+    EXPECT_FALSE(m_set->Find<CLitPropVertical>(key)->GetAxes());
+    m_core->GetViewportManager()->RemoveViewport(viewport.get());
 }
 
 TEST_F(LitPropListCtrlTest, a_pasted_cell_leaves_its_line_break_behind) {
