@@ -5,6 +5,7 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
@@ -29,6 +30,8 @@
 #include "sgl/nodes/sglGroup.h"
 
 #include <QRegularExpression>
+
+#include <optional>
 
 static const LitFactoryRegistrar<CLitActorFactory> s_meshes{"CLitActor", "CLitActorMesh"};
 
@@ -185,7 +188,13 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
     };
     std::vector<Wish> wishes;
     std::map<QString, QString> otherFiles;
-    std::map<QString, CLitVRKLoader::Identifiers> missing;
+    struct MissingGeometry {
+        CLitVRKLoader::Identifiers m_identifiers;
+        /// Some of it wasn't looked for before.
+        bool m_bNew = false;
+    };
+    std::map<QString, MissingGeometry> missing;
+    const CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
     for (CLitActor* actor : actors) {
         const LitGeometryReference reference =
             SplitGeometryReference(actor->GetExternalReference());
@@ -201,13 +210,21 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
             continue;
         }
         wishes.push_back({actor, reference.m_identifier, file});
-        if (!server->FindGeometryNode(reference.m_identifier, &file))
-            missing[file].insert(reference.m_identifier);
+        if (server->FindGeometryNode(reference.m_identifier, &file)) continue;
+        MissingGeometry& wanted = missing[file];
+        wanted.m_identifiers.insert(reference.m_identifier);
+        wanted.m_bNew |=
+            !demand || !demand->HasFailed(CLitLoadOnDemandManager::GetGeometryPlace(*actor));
     }
     // A file is read once, whatever it is asked for.
-    for (const auto& [file, identifiers] : missing)
+    for (const auto& [file, wanted] : missing) {
+        // What a damaged file lacks is lost once, not again with each attempt.
+        std::optional<CLitIOManager::InsertionScope> attempt;
+        if (CLitIOManager* const io = core.GetIOManager(); io && !wanted.m_bNew)
+            attempt.emplace(*io);
         for (const QString& path : ListGeometryFiles(core, file))
-            ReadGeometry(core, path, file, &identifiers);
+            ReadGeometry(core, path, file, &wanted.m_identifiers);
+    }
     // What one value brings about in others is nobody's edit, also where a person shows the actor.
     const LitUntrackedChange noKeys(core.GetKeyframer(), false);
     for (const auto& [actor, identifier, sourceFile] : wishes) {
@@ -304,9 +321,15 @@ bool CLitActorFactory::LoadGeometry(CLitActor& actor, const QString& value,
             return true;
     } while (coming && coming->ReadMore());
     if (isBeside) AwaitGeometry(actor, reference, sourceFile);
-    const bool isNoted = isBeside && std::exchange(context.m_bGeometryMissed, true);
+    const bool isThere = IsExistingFile(sourceFile);
+    if (CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
+        demand && isThere)
+        demand->NoteRead(CLitLoadOnDemandManager::GetGeometryPlace(actor), false);
+    // A package that names a file which nobody has was saved without it before.
+    const bool isLoss = isBeside ? !std::exchange(context.m_bGeometryMissed, true)
+                                 : isThere || !context.m_bKeepGeometry;
     if (CLitIOManager* const io = m_pVornic->GetIOManager();
-        io && !isNoted && !sourceFile.isEmpty()) {
+        io && isLoss && !sourceFile.isEmpty()) {
         if (LitIsPassingFile(sourceFile))
             io->SetIncomplete(true);
         else

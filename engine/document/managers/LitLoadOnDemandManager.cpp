@@ -82,7 +82,7 @@ static bool IsMissing(const CLitActor* actor) {
     return actor && !actor->GetGeode() && !actor->GetExternalReference().isEmpty();
 }
 
-static QString GetGeometryPlace(const CLitActor& actor) {
+QString CLitLoadOnDemandManager::GetGeometryPlace(const CLitActor& actor) {
     return actor.GetSourceFile() + u'\n' + actor.GetExternalReference();
 }
 
@@ -171,7 +171,7 @@ bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) { return
 bool CLitLoadOnDemandManager::LoadForView(const LitActorList& actors) {
     LitActorList missing;
     std::ranges::copy_if(actors, std::back_inserter(missing), [this](const CLitActor* actor) {
-        return IsMissing(actor) && !m_failed.contains(GetGeometryPlace(*actor));
+        return IsMissing(actor) && !HasFailed(GetGeometryPlace(*actor));
     });
     return Load({}, missing);
 }
@@ -184,7 +184,7 @@ void CLitLoadOnDemandManager::NoteRead(const QString& path, bool isRead) {
 }
 
 bool CLitLoadOnDemandManager::HasFailed(const CLitAssyGroup& group) const {
-    return !group.IsInstanceLoaded() && m_failed.contains(group.GetAbsoluteInstanceOfPath());
+    return !group.IsInstanceLoaded() && HasFailed(group.GetAbsoluteInstanceOfPath());
 }
 
 bool CLitLoadOnDemandManager::IsBranchAwaited(CLitAssyNode& node) const {

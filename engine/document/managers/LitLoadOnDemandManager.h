@@ -38,7 +38,10 @@ public:
     /// it.
     /// @{
     void NoteRead(const QString& path, bool isRead);
+    bool HasFailed(const QString& path) const { return m_failed.contains(path); }
     bool HasFailed(const CLitAssyGroup& group) const;
+    /// The path for what the actor waits for.
+    static QString GetGeometryPlace(const CLitActor& actor);
     /// For a document that is opened.
     void ForgetFailures() { m_failed.clear(); }
     /// @}

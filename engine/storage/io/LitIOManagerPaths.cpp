@@ -141,8 +141,11 @@ bool CLitIOManager::ResolvePath(const CLitURI& reference, std::int32_t kind, CLi
         for (const QString& folder : dataPaths)
             if (found(FindBelow(folder, relativePath, name))) return foundInDataPath = true;
     }
-    if (!verify && isRelative && !path.isEmpty() && !folders.isEmpty())
-        return found(Join(folders.first(), path));
+    if (!verify && isRelative && !path.isEmpty() && !folders.isEmpty()) {
+        // Nobody can put it where a package is unpacked, but beside the package.
+        const auto place = std::ranges::find_if_not(folders, &LitIsPassingFile);
+        return found(Join(place != folders.end() ? *place : folders.first(), path));
+    }
 
     if (missing == LIT_MISSING_IGNORED) return false;
     CLitXmlLog::Instance().WriteMessage(

@@ -843,7 +843,11 @@ TEST_F(ControlTest, AScriptGoesOnSavingWhenAProductHasntComeWhole) {
     const QString bare = m_user.path("bare.vrkXml");
     ASSERT_TRUE(WriteSample(bare));
     ASSERT_TRUE(QFile::remove(m_user.path("bare.vrkGeom")));
-    for (const QString& product : {m_user.path("broken.vrk"), bare})
+    const QString cut = m_user.path("cut.vrkXml");
+    ASSERT_TRUE(WriteSample(cut));
+    QFile geometry(m_user.path("cut.vrkGeom"));
+    ASSERT_TRUE(geometry.resize(geometry.size() / 2));
+    for (const QString& product : {m_user.path("broken.vrk"), bare, cut})
         for (const auto& [method, arguments] :
              {std::pair("AddProductIn", QVariantList{product, "-1"}), {"Merge", {product}}}) {
             SCOPED_TRACE(method + product.toStdString());
@@ -851,6 +855,31 @@ TEST_F(ControlTest, AScriptGoesOnSavingWhenAProductHasntComeWhole) {
                       platform::Status::Ok);
             Save(m_user.path("copy.vrk"));
         }
+}
+
+TEST_F(ControlTest, ADocumentWithAProductWhoseGeometryIsMissingIsSavedAgain) {
+    Open();
+    const QString bare = m_user.path("bare.vrkXml");
+    const QString geometry = m_user.path("bare.vrkGeom"), away = m_user.path("away");
+    ASSERT_TRUE(WriteSample(bare));
+    ASSERT_TRUE(QFile::rename(geometry, away));
+    m_control->invokeByName("Merge", InvokeKind::Call, {bare});
+    const auto countBare = [this] {
+        return std::ranges::count_if(
+            m_control->GetVornic()->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY),
+            [](const CLitActor* part) { return !part->GetGeode(); });
+    };
+    for (const char* const name : {"first.vrk", "second.vrk", "third.vrk"}) {
+        SCOPED_TRACE(name);
+        EXPECT_GT(countBare(), 0);
+        Save(m_user.path(name));
+        Put("DrawingName", m_user.path(name));
+        ASSERT_EQ(m_control->GetDocumentPath(), m_user.path(name));
+    }
+    // The file is found when it is there again.
+    ASSERT_TRUE(QFile::rename(away, geometry));
+    Put("DrawingName", m_user.path("second.vrk"));
+    EXPECT_EQ(countBare(), 0);
 }
 
 TEST_F(ControlTest, ARemoteDocumentThatWasSavedHereStaysHere) {
