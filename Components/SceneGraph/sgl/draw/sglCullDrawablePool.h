@@ -1,13 +1,19 @@
 #pragma once
 
+#include "sgl/base/sglBoxBound.h"
 #include "sgl/draw/sglDrawItem.h"
-#include "sgl/sglVec.h"
 
 #include <cstdint>
 #include <vector>
 
 class sglFrameStats;
 class sglStateCache;
+
+/// One of a box's eight corners.
+inline sglVec3f cornerOf(const sglBoxBound& box, unsigned number) {
+    return {number & 1 ? box.max.x : box.min.x, number & 2 ? box.max.y : box.min.y,
+            number & 4 ? box.max.z : box.min.z};
+}
 
 /// What a cull pass found visible, in the order of drawing: first what hides things behind it,
 /// grouped so that OpenGL's state changes little, then what must be drawn by its distance.
@@ -21,8 +27,8 @@ public:
 
     void clear();
     void addGrouped(const sglDrawItem& item);
-    /// `place` is where the drawable lies, in the coordinates of the eye.
-    void addByDistance(const sglDrawItem& item, bool backToFront, const sglVec3f& place);
+    /// `box` is where the drawable lies, in the coordinates of the eye.
+    void addByDistance(const sglDrawItem& item, bool backToFront, const sglBoxBound& box);
 
     /// Puts everything into the order of drawing.
     void sort();
@@ -41,6 +47,7 @@ private:
     };
     struct DepthItem : sglDrawItem {
         float key; ///< squared distance from the eye; negative for what comes last
+        sglBoxBound box;
     };
 
     bool isBefore(const GroupedItem& a, const GroupedItem& b) const;
