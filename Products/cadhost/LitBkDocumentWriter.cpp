@@ -6,9 +6,11 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
@@ -30,7 +32,9 @@
 
 #include <QTemporaryDir>
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 using platform::XmlElement;
 
@@ -73,8 +77,22 @@ CLitUnit GetMillimetres() {
     return millimetres;
 }
 
-/// Two files instead of a package.
+/// Files side by side instead of a package.
 bool IsPlain(const QString& path) { return CLitIO::GetExtension(path).toLower() == u"vrkxml"; }
+
+/// The animation and views that lie beside a document belong to what is replaced: they would put
+/// the new parts in the former places.
+bool EmptyFilesBeside(const QString& target, LitFileSet& files) {
+    const std::pair<QString, const char*> kinds[] = {{GetScenarioExtension(false), "ScenarioVRK"},
+                                                     {GetViewsExtension(false), "ViewsVRK"}};
+    return std::ranges::all_of(kinds, [&](const auto& kind) {
+        const QString file = LitFindBeside(CLitIO::RemoveExtension(target) + u'.' + kind.first);
+        if (file.isEmpty()) return true;
+        platform::XmlDocument empty;
+        LitMakeDocumentRoot(empty, kind.second);
+        return bool(empty.save(files.Add(CLitIO::GetFileName(file))));
+    });
+}
 
 /// The geometry is stored as the user wants that of new documents.
 void TakeStorageSettings(const CLitVornic& core) {
@@ -215,8 +233,8 @@ bool CLitBkDocumentWriter::WriteFiles(const QString& path, const CLitDBRoot& doc
         LitFileSet files(target);
         const QString geometry = CLitIO::GetFileTitle(target) + QStringLiteral(".vrkGeom");
         return document.m_pDocument->save(files.Add(CLitIO::GetFileName(target))) &&
-               scene.SaveGeometryFile(target, files.Add(geometry), true) && m_task.m_mayReplace() &&
-               files.Commit();
+               scene.SaveGeometryFile(target, files.Add(geometry), true) &&
+               EmptyFilesBeside(target, files) && m_task.m_mayReplace() && files.Commit();
     }
 
     const QTemporaryDir folder;

@@ -59,8 +59,9 @@ public:
 
     /// Finishes the tree and makes the document of it, in memory. Never null.
     std::unique_ptr<CLitDBRoot> WriteDocument(CLitKAssyRoot& root);
-    /// A package; or with the extension "vrkXml" two files, the document and its geometry. False,
-    /// and the files that were there stay, when not everything could be written.
+    /// A package; or with the extension "vrkXml" two files, the document and its geometry, whose
+    /// former animation and views are emptied. False, and the files that were there stay, when not
+    /// everything could be written.
     bool WriteFiles(const QString& path, const CLitDBRoot& document);
 
 private:

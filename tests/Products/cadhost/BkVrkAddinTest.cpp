@@ -1,5 +1,7 @@
 #include "Products/cadhost/BkVrkAddin.h"
 
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitMarker.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
@@ -274,7 +276,11 @@ TEST_F(BkVrkAddinTest, AConverterLeavesSomebodysWorkBesideTheExport) {
     for (const QString& extension : {QStringLiteral("vrk"), QStringLiteral("vrkXml")}) {
         const QString path = m_folder.filePath("Pump." + extension);
         ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
-        ASSERT_TRUE(OpenDocument(path)->GetIOManager()->SaveByExtension(path, path, {}));
+        {
+            const LitRef<CLitVornic> player = OpenDocument(path);
+            player->GetKeyframer()->AddMarker(LitMake<CLitMarker>(30, "Step"));
+            ASSERT_TRUE(player->GetIOManager()->SaveByExtension(path, path, {}));
+        }
         const QStringList former = GetFiles();
         m_application.setActiveDocument(&drawing);
         EXPECT_EQ(Call("WriteVrk", {path}), Status::Failed);
@@ -287,6 +293,10 @@ TEST_F(BkVrkAddinTest, AConverterLeavesSomebodysWorkBesideTheExport) {
             OpenDocument(m_folder.filePath("Pump (before the export)." + extension));
         EXPECT_EQ(work->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).size(), 1u);
         EXPECT_EQ(ErrorsOf(*work), "");
+        EXPECT_EQ(work->GetKeyframer()->GetMarkers().size(), 1u);
+        const LitRef<CLitVornic> exported = OpenDocument(path);
+        EXPECT_EQ(ErrorsOf(*exported), "");
+        EXPECT_TRUE(exported->GetKeyframer()->GetMarkers().empty());
         EXPECT_EQ(GetFiles().size(), 2 * former.size());
         for (const QString& file : GetFiles())
             QFile::remove(m_folder.filePath(file));
