@@ -160,6 +160,9 @@ public:
         const QString whole = name(), above = parent() ? parent()->name() + u'/' : QString();
         return whole.startsWith(above) ? whole.mid(above.size()) : whole;
     }
+    /// Of the part or assembly that it is an instance of, where instances have names of their own.
+    /// Else it is empty: they are called after that.
+    virtual QString commonName() const = 0;
     virtual QString modelPath() const = 0;
     virtual const Document* modelDocument() const = 0;
     /// True for a component without a file and an instance number of its own. Revision 16 or later.

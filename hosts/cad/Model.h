@@ -78,6 +78,7 @@ public:
 
     std::optional<std::int32_t> state() const override { return m_state; }
     QString name() const override;
+    QString commonName() const override { return m_commonName; }
     QString modelPath() const override;
     /// Null while the component is lightweight.
     const platform::cad::Document* modelDocument() const override;
@@ -95,6 +96,7 @@ public:
 
     /// With the number of the instance: "Bracket-2".
     QString m_name;
+    QString m_commonName;
     std::optional<std::int32_t> m_state = Resolved;
     std::optional<platform::cad::Transform> m_place;
     std::optional<platform::cad::Transform> m_explodedPlace;

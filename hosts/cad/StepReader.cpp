@@ -234,6 +234,7 @@ private:
         const int instance = ++m_instances[{&parent, name}];
         ModelComponent& component = parent.add(
             document, QStringLiteral("%1-%2").arg(name).arg(instance), toTransform(location));
+        component.m_commonName = getName(shape);
         component.m_hidden = !m_colors->IsVisible(shape);
         addComponents(shape, component);
         return component;

@@ -125,8 +125,10 @@ void CLitBkToVrk::AddMetaProperties(const Component* component, CLitKAssyGroup& 
     }
     const QString instance = component ? component->ownName() : QString();
     if (instance.isEmpty() || !IsOrdinary(*component)) return;
+    const QString common = component->commonName();
     AddMetaProperty(QStringLiteral("Meta.BKComponentName"), QStringLiteral("BK Component Name"),
-                    CustomProperty::Text, CutInstanceNumber(instance), node);
+                    CustomProperty::Text, common.isEmpty() ? CutInstanceNumber(instance) : common,
+                    node);
     AddMetaProperty(QStringLiteral("Meta.BKInstanceName"), QStringLiteral("BK Instance Name"),
                     CustomProperty::Text, instance, node);
 }

@@ -1,6 +1,8 @@
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 #include "hosts/cad/StepReader.h"
 #include "sgl/geosets/sglTriangleWalk.h"
 #include "sgl/state/sglMaterial.h"
@@ -56,7 +58,7 @@ bool writeStep(const QString& path) {
     gp_Trsf turned;
     turned.SetRotation(gp::OZ(), std::numbers::pi / 2);
     shapes->AddComponent(top, group, place(move(0, 0, 100) * turned));
-    shapes->AddComponent(top, bushing, place(move(1, 2, 3)));
+    name(shapes->AddComponent(top, bushing, place(move(1, 2, 3))), "Bushing:7");
     const TDF_Label hidden = shapes->AddComponent(top, bushing, place(move(50, 2, 3)));
     colors->SetColor(hidden, Quantity_Color(0, 1, 0, Quantity_TOC_sRGB), XCAFDoc_ColorSurf);
     colors->SetVisibility(hidden, false);
@@ -90,6 +92,7 @@ TEST_F(ConversionTest, StepFilesBecomeDocuments) {
     ASSERT_TRUE(writeStep(path));
     const auto model = readStep(path);
     ASSERT_TRUE(model);
+    CLitPropIDServer& ids = CLitPropIDServer::Instance();
     for (const bool drawnTriangles : {true, false}) {
         m_task.m_options.m_bImportGraphicData = drawnTriangles;
         m_task.m_options.m_nRefinementType = 1;
@@ -97,9 +100,12 @@ TEST_F(ConversionTest, StepFilesBecomeDocuments) {
         ASSERT_TRUE(Convert(*model));
 
         CLitKAssyGroup* const plate = Find({"Group-1", "Plate-2"});
-        CLitKAssyGroup* const bushing = Find({"Bushing-1"});
+        CLitKAssyGroup* const bushing = Find({"Bushing:7-1"});
         ASSERT_TRUE(plate && bushing);
-        EXPECT_FALSE(Find({"Bushing-2"}));
+        const auto* const component = dynamic_cast<const CLitPropString*>(
+            bushing->GetNeutralProperty(ids.GetID(u"Meta.BKComponentName")));
+        EXPECT_EQ(component ? component->GetValue() : QString(), u"Bushing");
+        EXPECT_FALSE(Find({"Bushing-1"}));
         // The plate's x runs along the model's y.
         const CLitBBox bound = plate->GetWorldBound();
         EXPECT_NEAR(bound.min.distance({-20, 50, 100}), 0, 1e-3);
