@@ -42,16 +42,17 @@ CLitKAssyGroup* FindMovedAbove(const CLitPropertyMap& map, const CLitAssyNode& n
     return nullptr;
 }
 
-/// Of the object, in the world. What it stands in may move, too.
+/// Of the object, in the world. What it stands in may move, too. World frames may still be those
+/// from before other changes of the same step, so both places follow from the local ones.
 sglMatrixf GetMovement(const CLitPropertyMap& map, CLitKAssyGroup* object) {
-    sglMatrixf movement;
+    CLitFrame former, next;
     for (; object; object = object->GetFrameParent()) {
         const CLitPropLocation* const place = FindPlace(map, *object);
-        if (!place || place->GetValue().GetFrame() == object->GetLocalFrame()) continue;
-        movement = object->FrameToWorld(place->GetValue().GetFrame()).GetMatrix() *
-                   CLitFrame(object->GetWorldFrame()).GetInverseMatrix() * movement;
+        const CLitFrame& local = object->GetLocalFrame();
+        former.ApplyMatrix(local.GetMatrix());
+        next.ApplyMatrix((place ? place->GetValue().GetFrame() : local).GetMatrix());
     }
-    return movement;
+    return next == former ? sglMatrixf() : next.GetMatrix() * former.GetInverseMatrix();
 }
 
 /// In which the annotation lies.
