@@ -211,6 +211,20 @@ bool IsUnique(const CLitActor& actor) {
     return actor.IsGround() || actor.IsCompass() || actor.GetName() == u"CameraActorId";
 }
 
+/// Everything is read as it is at rest.
+void ShowAtPresentTime(const CLitVornic& core, const LitCreatedObjects& objects) {
+    CLitKKeyframer* const keyframer = core.GetKeyframer();
+    if (!keyframer || core.GetViewOfAnimation()) return;
+    CLitModifiableSet animated;
+    for (const LitRef<CLitObject>& object : objects)
+        if (auto* const modifiable = dynamic_cast<CLitModifiable*>(object.get())) {
+            const auto* const actor = dynamic_cast<const CLitActor*>(modifiable);
+            if (!actor || !IsUnique(*actor)) animated.emplace(modifiable);
+        }
+    const LitUntrackedChange untracked(keyframer, false);
+    keyframer->ApplyTimeChangeToSet(animated, -1, keyframer->GetTime());
+}
+
 } // namespace
 
 bool LitWritePublications(CLitVornic& core, const QString& path,
@@ -256,9 +270,11 @@ bool LitReadPublications(CLitVornic& core, const QString& path) {
     context.m_path = path;
     const auto actors = LitMake<CLitCmdChangeActors>(&core);
     const auto inAnimation = LitMake<CLitCmdChangeActorView>(core.GetViewportManager());
+    LitCreatedObjects annotations;
     {
         const LitUntrackedChange untracked(core.GetKeyframer(), false);
-        for (const LitRef<CLitObject>& object : CreateAll(core, tree, context))
+        annotations = CreateAll(core, tree, context);
+        for (const LitRef<CLitObject>& object : annotations)
             if (auto* const actor = dynamic_cast<CLitActor*>(object.get());
                 actor && !actor->GetParent() && !IsUnique(*actor)) {
                 SetFirstVisibility(*actor, bool(list), *inAnimation);
@@ -277,6 +293,7 @@ bool LitReadPublications(CLitVornic& core, const QString& path) {
         const LitUntrackedChange untracked(core.GetKeyframer(), false);
         core.GetObjGlobalServer()->ResolveObjects(context);
     }
+    ShowAtPresentTime(core, annotations);
     for (const LitRef<CLitObject>& object : created)
         views->AddView(dynamic_cast<CLitView*>(object.get()));
     views->SetChained(!actors->IsEmpty());

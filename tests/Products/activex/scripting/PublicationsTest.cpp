@@ -1,6 +1,9 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/actors/lights/LitLight.h"
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
@@ -12,6 +15,8 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Xml.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
@@ -229,6 +234,34 @@ TEST_F(MovedPublications, come_back_to_their_places) {
     EXPECT_EQ(ListPlaces(), std::vector<std::string>());
     ASSERT_TRUE(Call("ImportPubs", m_user.path("all.xml")).toBool());
     EXPECT_EQ(ListPlaces(), before);
+}
+
+TEST_F(MovedPublications, come_back_as_they_are_at_the_present_time) {
+    const auto note = LitMake<CLitText>(&GetCore());
+    const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
+    command->AddActor(note.get());
+    GetCore().GetCommandManager()->PushCommand(command);
+    note->CaptureNeutralSet();
+    const auto blue = LitMake<CLitPropColor>(u"Actor.Color");
+    blue->SetValue(CLitColor(0, 0, 255));
+    const std::int32_t id = blue->GetNameID();
+    const auto track = LitMake<CLitTrack>(note->FindModifier(id, true));
+    track->SetKeyMap(LitMake<CLitKeyMap>());
+    track->GetKeyMap()->AddKeyValue(0, blue);
+    GetCore().GetKeyframer()->AddTrack(track);
+    const auto getColor = [id](const CLitActor& actor) {
+        return dynamic_cast<const CLitPropColor&>(*actor.GetPropertyById(id)).GetValue();
+    };
+
+    ASSERT_TRUE(Call("ExportAllPubs", m_user.path("all.xml"), 0).toBool());
+    GetCore().GetCommandManager()->Undo();
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("all.xml")).toBool());
+    LitActorList actors;
+    GetCore().GetSceneManager()->GetSpecialActors(actors);
+    const auto isNote = [](const CLitActor* actor) { return actor->IsTextActor(); };
+    const auto found = std::ranges::find_if(actors, isNote);
+    ASSERT_NE(found, actors.end());
+    EXPECT_TRUE(getColor(**found).IsEqualRGB(blue->GetValue()));
 }
 
 TEST_F(MovedPublications, come_back_to_where_a_view_places_them) {
