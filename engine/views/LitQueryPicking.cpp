@@ -77,7 +77,9 @@ void IntersectCandidates(LitPick& pick, const QPoint& pixel,
     for (CLitActor* const actor : candidates) {
         const sglGeode* const geode = actor->GetGeometryGeode();
         if (!geode || actor->IsTarget() || actor->IsCameraActor()) continue;
-        if (selections && selections->IsGhosted(actor)) continue;
+        if (actor->GetVisibilityMode() == LIT_MODE_GHOSTED ||
+            (selections && selections->IsGhosted(actor)))
+            continue;
         const CLitFrame& frame = actor->GetWorldFrame();
         CLitIntersectResult hit;
         CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray), frame.PointToLocal(surface),

@@ -130,6 +130,17 @@ TEST_F(LitQueryManagerTest, SurfacesAreHitWhereTheMouseIs) {
     EXPECT_TRUE(GetQueries().HasActiveQuery());
 }
 
+TEST_F(LitQueryManagerTest, ThePartIsMeantThatStandsInAGhostNotTheGhost) {
+    const auto ghost = MakePart(MakeGeode({MakeLitTriangle(1), MakeLitTriangle(1.2f)}));
+    GetRoot().PublishChanges();
+    GetManager().AddActorsToVisibilitySets({ghost.get()});
+    GetManager().SetActorVisibilityMode(ghost.get(), LIT_MODE_GHOSTED);
+    m_viewport->RedrawNow();
+    const auto tool = Start("surface", -1);
+    Click(110, 40);
+    EXPECT_EQ(tool->m_actor, m_part);
+}
+
 TEST_F(LitQueryManagerTest, ToolsEndAsOftenAsTheyAreDone) {
     Start("pixel", 2);
     Click(110, 40);
