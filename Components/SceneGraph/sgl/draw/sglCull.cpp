@@ -83,7 +83,8 @@ void sglCull<T>::addDrawable(sglDrawable& drawable, const sglStateSet& stateSet)
         sglBoxBound seen;
         for (unsigned corner = 0; corner < 8; ++corner)
             seen.expandByPoint(getTransform().transformPoint(cornerOf(box, corner)).xyz());
-        m_pool.addByDistance(item, order == sglStateTable::BackToFront, seen);
+        m_pool.addByDistance(item, order == sglStateTable::BackToFront,
+                             getTransform().transformPoint((box.min + box.max) * 0.5f).xyz(), seen);
     }
     if (table.highlighted) m_bounds.push_back({item.transform, &box});
 }

@@ -113,9 +113,8 @@ void sglCullDrawablePool::addGrouped(const sglDrawItem& item) {
 }
 
 void sglCullDrawablePool::addByDistance(const sglDrawItem& item, bool backToFront,
-                                        const sglBoxBound& box) {
+                                        const sglVec3f& place, const sglBoxBound& box) {
     if (!sgl::s_draw_sorted) return;
-    const sglVec3f place = (box.min + box.max) * 0.5f;
     float key = place.dot(place);
     // A broken matrix puts things nowhere; they still need a place in the order.
     if (std::isnan(key)) key = 0;

@@ -27,8 +27,10 @@ public:
 
     void clear();
     void addGrouped(const sglDrawItem& item);
-    /// `box` is where the drawable lies, in the coordinates of the eye.
-    void addByDistance(const sglDrawItem& item, bool backToFront, const sglBoxBound& box);
+    /// `box` is where the drawable lies, in the coordinates of the eye. Drawables that lie around
+    /// the same `place` have the same distance, however large they are.
+    void addByDistance(const sglDrawItem& item, bool backToFront, const sglVec3f& place,
+                       const sglBoxBound& box);
 
     /// Puts everything into the order of drawing.
     void sort();
