@@ -7,6 +7,7 @@
 #include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -171,6 +172,21 @@ std::vector<CLitAssyNode*> FindCalloutsOf(CLitVornic& core, const CLitCmdChangeA
     return callouts;
 }
 
+/// The views that came with linked products show nothing without them.
+void AddRemovalOfBroughtViews(CLitCmdComposite& step, const CLitVornic& core,
+                              const CLitCmdChangeActors& removal) {
+    std::vector<CLitKAssyGroup*> groups;
+    core.GetSceneManager()->ListAssyGroups(groups);
+    QSet<QString> brought;
+    for (const CLitKAssyGroup* const group : groups)
+        if (removal.IsTakenOut(group)) brought += group->GetInstanceContent();
+    if (brought.isEmpty()) return;
+    const auto views = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
+    for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
+        if (brought.contains(view->GetName())) views->RemoveView(view.get());
+    step.AddCommand(views);
+}
+
 } // namespace
 
 void LitRemoveMarks(CLitCmdChangeActors& removal, CLitSceneManager& scene) {
@@ -197,6 +213,7 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());
     CameraLeaving(core, gone).AddCommandsTo(step);
     step.AddCommand(removal);
+    AddRemovalOfBroughtViews(step, core, *removal);
     for (CLitAssyNode* const actor : gone)
         if (auto* const capture = dynamic_cast<CLitIUpdatableCapture*>(actor))
             capture->ReleaseView(step, gone);

@@ -9,8 +9,9 @@ class CLitSceneManager;
 class CLitVornic;
 
 /// Takes the objects out of the document as a part of that step, with the callouts that point at
-/// nothing else. Viewports that look through a camera among them get their own back, and a view
-/// that only fed a picture among them goes, too. Adds nothing when nothing can be removed.
+/// nothing else. Viewports that look through a camera among them get their own back. Views that
+/// came with a linked product among them go, too, and those that only fed a picture among them.
+/// Adds nothing when nothing can be removed.
 void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
                    const std::vector<CLitAssyNode*>& objects);
 

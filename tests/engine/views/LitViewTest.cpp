@@ -1007,3 +1007,20 @@ TEST_F(LitViewTest, ADeletionTakesAwayTheLayersThatItEmptiesAndNoOthers) {
     EXPECT_EQ(std::vector(layers.begin(), layers.end()), before);
     EXPECT_TRUE(emptied->StateContains(LIT_MODE_SHOWN, m_parts[2].get()));
 }
+
+TEST_F(LitViewTest, ViewsOfALinkedProductGoWithItAndComeBackInTheirPlaces) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    m_core->GetSceneManager()->GetAssyRoot()->AddChild(group.get());
+    group->SetInstance("pump.vrkXml", "/pump.vrkXml", true, true);
+    CLitFList<CLitView>& views = GetManager().GetViews();
+    const auto brought = Capture(QStringLiteral("Pump")), own = Capture(QStringLiteral("Whole"));
+    for (const auto& view : {brought, own})
+        views.AddUnique(view);
+    group->SetInstanceContent({brought->GetName()});
+    const std::vector before(views.begin(), views.end());
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({group.get()});
+    EXPECT_FALSE(views.Contains(brought.get()));
+    EXPECT_EQ(views.GetCount(), before.size() - 1);
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(std::vector(views.begin(), views.end()), before);
+}
