@@ -8,6 +8,7 @@
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "platform/TypedLine.h"
+#include "platform/Xml.h"
 #include "Products/cadhost/BkVrkAddin.h"
 #include "Products/cadhost/conversion/LitBkToVrk.h"
 #include "Products/cadhost/LitBkDocumentWriter.h"
@@ -17,6 +18,7 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <array>
 #include <new>
 #include <optional>
 #include <utility>
@@ -60,8 +62,21 @@ QByteArray ReadStart(const QString& document, const QString& password) {
     return xml.open(QFile::ReadOnly) ? xml.read(LIT_START_OF_DOCUMENT) : QByteArray();
 }
 
+/// Animations and views may be saved without the document that they lie beside. Exports leave them
+/// empty.
+bool HasWorkBeside(const QString& document) {
+    return std::ranges::any_of(std::array{GetScenarioExtension(false), GetViewsExtension(false)},
+                               [&](const QString& extension) {
+                                   platform::XmlDocument beside;
+                                   return beside.load(CLitIO::RemoveExtension(document) + u'.' +
+                                                      extension) &&
+                                          beside.documentElement().firstChild();
+                               });
+}
+
 /// It was last saved by another program than this one. Nobody knows without its password.
 bool HasOthersWork(const QString& document, const QString& password = {}) {
+    if (IsLoose(document) && HasWorkBeside(document)) return true;
     const auto saves = LitReadSaves(ReadStart(document, password)).m_all;
     return !saves.empty() &&
            !saves.rbegin()->second.contains(platform::text(TEXT_EXPORTED, {QString()}));

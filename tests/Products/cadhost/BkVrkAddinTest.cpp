@@ -298,6 +298,16 @@ TEST_F(BkVrkAddinTest, AConverterLeavesSomebodysWorkBesideTheExport) {
         EXPECT_EQ(ErrorsOf(*exported), "");
         EXPECT_TRUE(exported->GetKeyframer()->GetMarkers().empty());
         EXPECT_EQ(GetFiles().size(), 2 * former.size());
+        // Somebody may save the animation alone.
+        const auto getAnimation = [this](const char* name) {
+            return m_folder.filePath(name + QStringLiteral(".vrkSce"));
+        };
+        if (QFile::remove(getAnimation("Pump"))) {
+            ASSERT_TRUE(
+                QFile::copy(getAnimation("Pump (before the export)"), getAnimation("Pump")));
+            EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
+            EXPECT_TRUE(QFile::exists(getAnimation("Pump (before the export) 2")));
+        }
         for (const QString& file : GetFiles())
             QFile::remove(m_folder.filePath(file));
     }
