@@ -38,6 +38,7 @@ constexpr int TEXT_EXPORTING = 83306;
 constexpr int TEXT_REPLACE_WORK = 70009;
 constexpr int TEXT_BEFORE_EXPORT = 70023;
 constexpr int TEXT_SAVED_MEANWHILE = 70026;
+constexpr int TEXT_WORK_KEPT = 70034;
 constexpr int TEXT_PASSWORD = 71126;
 constexpr int TEXT_WRONG_PASSWORD = 71129;
 
@@ -253,7 +254,7 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
     // The player may have changed them since.
     if (!m_options.m_bFromConverter) defaults.LoadFromPreferencesKey();
     m_bLightweight = defaults.GetIOImportBKLightweight();
-    const auto converter = LitMake<CLitBkToVrk>(GetName(*document));
+    auto converter = LitMake<CLitBkToVrk>(GetName(*document));
     LitBkExport& task = converter->m_task;
     task.m_options = m_options;
     if (!m_options.m_bFromConverter) task.m_options.Load(defaults);
@@ -285,9 +286,15 @@ Status CBkVrkAddin::ExportActiveDocument(QString& path, bool hasUser) try {
         isWritten = converter->ExportAssembly(path, configuration);
     }
     if (!isWritten) return Status::Failed;
+    // It empties the status bar when it goes.
+    converter = nullptr;
     const QString copy = work.Keep();
-    if (hasUser && !copy.isEmpty())
-        platform::tell(platform::text(TEXT_SAVED_MEANWHILE, {CLitIO::GetFileName(target), copy}));
+    if (copy.isEmpty()) return Status::Ok;
+    const QString name = CLitIO::GetFileName(target);
+    if (hasUser)
+        platform::tell(platform::text(TEXT_SAVED_MEANWHILE, {name, copy}));
+    else if (platform::cad::StatusBar* const statusBar = m_pApplication->statusBar())
+        statusBar->setText(platform::text(TEXT_WORK_KEPT, {name, copy}));
     return Status::Ok;
 } catch (const std::bad_alloc&) {
     return Status::OutOfMemory;

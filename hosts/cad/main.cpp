@@ -48,10 +48,13 @@ static int convert(platform::cad::Document& document, const QString& output) {
     application.connectAddIns();
     application.call(QStringLiteral("SetFromConverter"), {1});
     const platform::Status status = application.call(QStringLiteral("WriteVrk"), {output}).status;
-    if (status == platform::Status::Ok) return 0;
-    const QString reason = application.statusText();
+    const QString told = application.statusText();
+    if (status == platform::Status::Ok) {
+        if (!told.isEmpty()) std::printf("%s\n", qPrintable(told));
+        return 0;
+    }
     return fail(output + QStringLiteral(" wasn't written") +
-                (reason.isEmpty() ? reason : QStringLiteral(": ") + reason));
+                (told.isEmpty() ? told : QStringLiteral(": ") + told));
 }
 
 int main(int argc, char** argv) {

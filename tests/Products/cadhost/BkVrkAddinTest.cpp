@@ -287,10 +287,12 @@ TEST_F(BkVrkAddinTest, AConverterLeavesSomebodysWorkBesideTheExport) {
         EXPECT_EQ(GetFiles(), former);
 
         m_application.setActiveDocument(&m_part);
-        for (int i = 0; i < 2; ++i)
+        const QString copy = m_folder.filePath("Pump (before the export)." + extension);
+        for (const bool hasWork : {true, false}) {
             EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
-        const LitRef<CLitVornic> work =
-            OpenDocument(m_folder.filePath("Pump (before the export)." + extension));
+            EXPECT_EQ(m_application.statusText().contains(copy), hasWork);
+        }
+        const LitRef<CLitVornic> work = OpenDocument(copy);
         EXPECT_EQ(work->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).size(), 1u);
         EXPECT_EQ(ErrorsOf(*work), "");
         EXPECT_EQ(work->GetKeyframer()->GetMarkers().size(), 1u);
