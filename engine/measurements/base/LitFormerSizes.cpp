@@ -210,12 +210,25 @@ std::vector<LitRef<const Curve>> FindCurves(CLitActor& part) {
     return curves;
 }
 
-/// Of a circle around the point; 0 if there is none, or a corner.
+/// On the straight edges of the part; nothing if it has none.
+std::optional<sglVec3f> FindNearestOnEdges(CLitActor& part, const sglVec3f& point) {
+    std::optional<sglVec3f> nearest;
+    for (const auto& line : FindCurves<CLitLine>(part)) {
+        const sglVec3f start = line->GetFrame().GetOrigin(), way = line->GetFrame().GetXAxis();
+        const float along = std::clamp((point - start).dot(way), 0.0f, float(line->GetLength()));
+        const sglVec3f foot = start + way * along;
+        if (!nearest || foot.distance(point) < nearest->distance(point)) nearest = foot;
+    }
+    return nearest;
+}
+
+/// Of a circle around the point, or LIT_WITHIN_EDGE; 0 for corners and all else.
 float FindRadiusAround(CLitActor& part, const sglVec3f& point, float rounding) {
     if (HasVertex(part, point, rounding)) return 0;
     for (const auto& arc : FindCurves<CLitArc>(part))
         if (arc->GetFrame().GetOrigin().distance(point) <= rounding) return float(arc->GetRadius());
-    return 0;
+    const std::optional<sglVec3f> onEdge = FindNearestOnEdges(part, point);
+    return onEdge && onEdge->distance(point) <= rounding ? LIT_WITHIN_EDGE : 0;
 }
 
 /// Where the corner may be now that was at the point: at either end of the edge that ended there.
@@ -339,6 +352,7 @@ std::vector<sglVec3f> FindPresentPoints(const CLitVornic& core, const CLitQuotat
         const CLitIntersectResult met = FindNextFace(part, normal);
         return {met.m_bHit ? met.m_vSurfacePoint : point};
     }
+    if (radius < 0) return {FindNearestOnEdges(part, point).value_or(point)};
     return radius > 0 ? FindPresentCenters(part, point, radius, rounding)
                       : FindPresentCorners(part, point, rounding);
 }
@@ -585,7 +599,7 @@ static std::vector<std::int32_t> ListMeasuredAnchors(const CLitQuotation& measur
     return isDistance ? std::vector<std::int32_t>{0, 1} : std::vector<std::int32_t>();
 }
 
-/// Of the circle in whose centre the point lies; 0 for others.
+/// As CLitQuotation::m_radii has it.
 static float FindMeasuredRadius(const CLitVornic& core, const CLitQuotation& measurement,
                                 std::int32_t id) {
     const CLitAnchor* const anchor = measurement.FindAnchor(id);
@@ -607,15 +621,15 @@ static sglVec3f FindParallelFace(const CLitVornic& core, const CLitQuotationPlan
     return HasFace(*part, {point->GetOrigin(), normal}, rounding) ? normal : sglVec3f();
 }
 
-/// Whether the part has what was measured there: a cut doesn't belong to it. Distances from a face
-/// or an edge can also go to any other point.
+/// Whether the part has what was measured there: of a cut, only what lies on an edge. Distances
+/// from a face or an edge can also go to any other point.
 static bool IsOfPart(const CLitVornic& core, const CLitQuotation& measurement, std::int32_t id) {
     const CLitAnchor* const anchor = measurement.FindAnchor(id);
     const CLitActor* const part = FindPart(anchor);
     if (!part) return false;
     if (measurement.GetDrawableAs<CLitDrawQuotationBetween>())
         return !FindPlace(core, measurement, id)->HasMoved();
-    return part->IsMesh() && (measurement.m_radii[id] > 0 ||
+    return part->IsMesh() && (measurement.m_radii[id] != 0 ||
                               HasVertex(*part, anchor->GetOrigin(), GetRounding(core, *part)));
 }
 
@@ -628,7 +642,12 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
         if (measurement.GetNeutralSet())
             measurement.AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
     };
-    if (isUnknown(u"Quotation.Radii")) {
+    auto* const coordinates = dynamic_cast<CLitQuotationCoord*>(&measurement);
+    auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
+    // The part may have changed since.
+    const bool isNoted = coordinates ? coordinates->m_vCorner != sglVec3f()
+                                     : drawable && drawable->m_bBetweenCorners;
+    if (!isNoted && isUnknown(u"Quotation.Radii")) {
         for (const std::int32_t id : ids)
             measurement.m_radii[id] = FindMeasuredRadius(core, measurement, id);
         if (measurement.m_radii != sglVec3f()) keep(u"Quotation.Radii");
@@ -642,8 +661,6 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
         return std::ranges::all_of(
             ids, [&](std::int32_t id) { return IsOfPart(core, measurement, id); });
     };
-    auto* const coordinates = dynamic_cast<CLitQuotationCoord*>(&measurement);
-    auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
     if (coordinates && isUnknown(u"Quotation.Corner") && isOfParts()) {
         coordinates->m_vCorner = coordinates->FindAnchor(LIT_ANCHOR_TARGET)->GetOrigin();
         keep(u"Quotation.Corner");

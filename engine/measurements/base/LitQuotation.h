@@ -23,6 +23,9 @@ enum LitSymbolCode : std::int32_t {
 inline constexpr std::uint32_t LIT_KINDS_MEASUREMENT =
     LIT_KIND_PUBLICATION | LIT_KIND_ANNOTATION | LIT_KIND_MEASUREMENT;
 
+/// In CLitQuotation::m_radii.
+inline constexpr float LIT_WITHIN_EDGE = -1;
+
 /// What an anchor's frame stands for: that keeps its direction on a part that is stretched.
 enum class LitAnchored {
     /// Along x.
@@ -105,7 +108,8 @@ public:
     void SetEdgeSize(float& field, float size);
 
     /// Of the circles in whose centres anchors 0 to 2 were put, in the coordinates of their parts;
-    /// 0 for other points.
+    /// LIT_WITHIN_EDGE for points between the ends of an edge, as the corners of a cut are, and 0
+    /// for others.
     sglVec3f m_radii;
 
     void GetModifiers(CLitModifierList& list, bool all) override;

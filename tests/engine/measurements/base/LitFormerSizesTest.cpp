@@ -268,17 +268,20 @@ TEST_F(LitFormerSizesTest, OfBoresAndAnglesAreTold) { CheckBoresAndAngles(false)
 
 TEST_F(LitFormerSizesTest, OfBoresAndAnglesInOlderDocumentsAreTold) { CheckBoresAndAngles(true); }
 
-TEST_F(LitFormerSizesTest, CornersOfACutWereNeverCornersOfThePart) {
+TEST_F(LitFormerSizesTest, CornersOfACutLieOnEdgesOfThePart) {
     const Sizes sizes;
-    test::Corners corners = MakePart(sizes);
-    // The block's upper edges end before the lower ones.
-    for (sglVec3f& corner : corners)
-        if (corner.x > 0 && corner.y > 0 && corner.z > 0) corner.z = 0;
-    test::AddSolid(*m_core, corners);
+    const auto makePart = [&](const Sizes& present) {
+        test::Corners corners = MakePart(present);
+        // The block's upper edges end before the lower ones.
+        for (sglVec3f& corner : corners)
+            if (corner.x > 0 && corner.y > 0 && corner.z > 0) corner.z = 0;
+        return corners;
+    };
+    test::AddSolid(*m_core, makePart(sizes));
     constexpr float CUT = -0.1f, SHARE = 0.66f;
     const auto across = test::AddPlane(*m_core, {0, 0, CUT}, {0, 0, -1});
-    EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({{0.3f, 0.2f, CUT}, {0.3f, -0.2f, CUT}}),
-              "");
+    const QString height =
+        Measure<CLitQueryQuotationBetweenPoints>({{0.3f, 0.2f, CUT}, {0.3f, -0.2f, CUT}});
     EXPECT_NE(Measure<CLitQueryQuotationPlanePoint>({{0.6f, 0, CUT}, {0.8f, 0.1f, CUT}}), "");
     GetManager().SetActorVisibilityMode(across.get(), LIT_MODE_HIDDEN);
     // Through the axis of the disc.
@@ -290,4 +293,9 @@ TEST_F(LitFormerSizesTest, CornersOfACutWereNeverCornersOfThePart) {
     SaveAtRestAndReopen();
     TellOfChangedParts(*m_core);
     EXPECT_EQ(ErrorsOf(*m_core), "");
+    for (const auto& [present, isTold] :
+         {std::pair(Sizes{.height = 0.5f}, true), {Sizes{.width = 0.7f}, false}})
+        EXPECT_EQ(
+            QString::fromStdString(TellOfOtherPart(makePart(present))).contains(height + u':'),
+            isTold);
 }
