@@ -1,8 +1,10 @@
 #include "gui/pages/LitDlgSave.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "gui/pages/LitVornicTreePropSheetCtrl.h"
 #include "platform/Texts.h"
 
@@ -10,6 +12,13 @@ namespace {
 
 constexpr int LAST_TYPE_WITH_OPTIONS = 3;
 constexpr int TEXT_REPLACE_FILE_BESIDE = 76004;
+constexpr int TEXT_CUT_LINKS = 76005;
+
+bool Confirm(const QString& text) {
+    return platform::ask({.text = text,
+                          .buttons = platform::PromptButtons::YesNo,
+                          .onReturn = platform::PromptAnswer::No}) == platform::PromptAnswer::Yes;
+}
 
 } // namespace
 
@@ -34,10 +43,14 @@ bool CLitDlgSave::OnFileNameOK() {
     const CLitIOManager* const io = GetVornic() ? GetVornic()->GetIOManager() : nullptr;
     const QStringList replaced = io ? io->ListReplacedFiles(GetPathName()) : QStringList();
     for (const QString& file : replaced)
-        if (platform::ask(
-                {.text = platform::text(TEXT_REPLACE_FILE_BESIDE, {CLitIO::GetFileName(file)}),
-                 .buttons = platform::PromptButtons::YesNo,
-                 .onReturn = platform::PromptAnswer::No}) != platform::PromptAnswer::Yes)
+        if (!Confirm(platform::text(TEXT_REPLACE_FILE_BESIDE, {CLitIO::GetFileName(file)})))
             return false;
+    for (const QString& file : QStringList(GetPathName()) + replaced) {
+        const QStringList products = io ? LitListCutLinks(*GetVornic(), file) : QStringList();
+        if (!products.isEmpty() &&
+            !Confirm(platform::text(TEXT_CUT_LINKS,
+                                    {CLitIO::GetFileName(file), LitListFiles(products)})))
+            return false;
+    }
     return CLitFileDialog::OnFileNameOK();
 }

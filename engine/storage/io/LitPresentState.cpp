@@ -1,5 +1,9 @@
 #include "engine/storage/io/LitPresentState.h"
 
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
@@ -298,4 +302,27 @@ QString LitFindMovedProduct(const QString& document, const QString& reference, c
     const bool isSame = former.isEmpty() ||
                         ReadSaves(place, passwords).m_ident == ReadSaves(former, passwords).m_ident;
     return isSame ? place : reference;
+}
+
+static void CollectCutLinks(CLitAssyRoot& root, const platform::XmlElement& parent,
+                            QStringList& products) {
+    for (const platform::XmlElement& element : parent) {
+        const QString product = QDir::cleanPath(element.attribute("IsInstanceOf"));
+        CLitAssyNode* const node =
+            product.isEmpty() ? nullptr : root.FindByName(element.attribute("Ident"));
+        const CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
+        if (group && group->HasChildren() && group->GetInstanceOfPath().isEmpty() &&
+            !products.contains(product))
+            products << product;
+        CollectCutLinks(root, element, products);
+    }
+}
+
+QStringList LitListCutLinks(const CLitVornic& core, const QString& replaced) {
+    QStringList products;
+    CLitAssyRoot* const root = core.GetSceneManager()->GetAssyRoot();
+    platform::XmlDocument document;
+    if (root && !IsPackage(replaced) && IsExistingFile(replaced) && document.load(replaced))
+        CollectCutLinks(*root, document.documentElement(), products);
+    return products;
 }

@@ -1,10 +1,11 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <vector>
 
 class CLitIOManager;
+class CLitVornic;
 namespace platform {
 class XmlElement;
 }
@@ -53,3 +54,7 @@ QString LitFindWayToProduct(const QString& document, const QString& reference);
 QString LitFindMovedProduct(const QString& document, const QString& reference, const QString& way,
                             const CLitIOManager& io);
 /// @}
+
+/// The products that the loose document in this file refers to, while the open one, which is about
+/// to replace it, holds copies of them.
+QStringList LitListCutLinks(const CLitVornic& core, const QString& replaced);

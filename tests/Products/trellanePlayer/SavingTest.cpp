@@ -239,6 +239,25 @@ TEST_F(SavingTest, save_as_asks_before_it_replaces_the_files_of_another_document
     platform::setPromptResponder(scripted);
 }
 
+TEST_F(SavingTest, save_as_asks_before_copies_replace_links_to_products) {
+    ASSERT_TRUE(WriteSample(m_user.path("gear.vrkXml")));
+    m_user.write("machine.vrkXml",
+                 R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                 R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="g" IsInstanceOf="gear.vrkXml"/>)"
+                 R"(</CLitAssyRoot></Server></DocumentVRK>)");
+    Open("machine.vrkXml");
+    SaveAs("machine.vrk", {});
+    const auto countQuestions = [this] {
+        m_prompts.texts.clear();
+        SaveAs("machine.vrkXml", {});
+        return m_prompts.texts.filter("is linked to these products:\n\ngear.vrkXml").size();
+    };
+    EXPECT_EQ(countQuestions(), 0);
+    EXPECT_TRUE(Read("machine.vrkXml").contains("IsInstanceOf"));
+    Open("machine.vrk");
+    EXPECT_EQ(countQuestions(), 1);
+}
+
 TEST_F(SavingTest, save_replaces_only_a_writable_file_of_the_same_format) {
     m_user.write("b.vrk", "somebody else's");
     const struct {
