@@ -50,6 +50,8 @@ constexpr const char* VIEWS_ROOT = "ViewsVRK";
 constexpr const char* RESTS_AS_LEFT = "RestsAsLeft";
 /// "1" if each product that was inserted says from which file it came.
 constexpr const char* KNOWS_PRODUCTS = "KnowsProducts";
+/// Extensions of the files beside the document without which it isn't whole.
+constexpr const char* FILES_BESIDE = "FilesBeside";
 
 /// What a section needs stands before it: user properties before the objects that have them, paper
 /// size and units before the objects that are measured in them, objects before the views that list
@@ -249,6 +251,7 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         CLitXmlLog::Instance().WriteMessage(QStringLiteral("%1 was written by a later version (%2)")
                                                 .arg(path, XmlGetAttribute(root, "Version")));
     if (context.m_path.isEmpty()) context.m_path = path;
+    context.m_filesBeside = XmlGetAttribute(root, FILES_BESIDE).split(u' ');
 
     CLitIOManager* const io = m_pVornic->GetIOManager();
     if (context.m_bAsDocument) {
@@ -322,6 +325,8 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     const XmlElement root = LitMakeDocumentRoot(document, DOCUMENT_ROOT);
     if (io) root.setAttribute("FileIdent", io->GetFileIdent());
     root.setAttribute(RESTS_AS_LEFT, "1");
+    if (!context.m_filesBeside.isEmpty())
+        root.setAttribute(FILES_BESIDE, context.m_filesBeside.join(u' '));
     if (const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
         loader && loader->m_bKnowsProducts)
         root.setAttribute(KNOWS_PRODUCTS, "1");

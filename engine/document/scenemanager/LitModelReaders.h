@@ -26,6 +26,8 @@ struct LitModelLoad {
     /// Those that have got another name beside others, by the names in the model's files.
     std::map<QString, QString, std::less<>> m_nodeNames;
     LitDocumentTerms m_terms;
+    /// Extensions of the files beside it that hold a share of the document, as it says.
+    QStringList m_filesBeside;
     /// The document got selection groups.
     bool m_bSelectionGroups = false;
     /// All that says what moves has been read, even if nothing does.

@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -574,6 +575,14 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
         viewports->IdentifyViews();
         KeepOrderOfViews(*m_pVornic);
     }
+    // A project names its files itself. Empty ones need not come along.
+    const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    const bool isAnimated =
+        keyframer && (!keyframer->GetAnimatedObjects().empty() || !keyframer->GetMarkers().empty());
+    if (scenarios && isAnimated && places.m_scenario.isEmpty())
+        context.m_filesBeside << GetScenarioExtension(false);
+    if (viewports && places.m_views.isEmpty() && !ListLooseViews(*viewports).empty())
+        context.m_filesBeside << GetViewsExtension(false);
     bool isSaved = m_pVornic->GetObjGlobalServer()->Save(files.Add(path), context);
     if (isSaved && withGeometry) isSaved = scene.SaveGeometryFile(path, files.Add(geometry), false);
     if (isSaved && scenarios) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <QStringList>
 
 #include <cstdint>
 
@@ -39,6 +40,8 @@ public:
     std::uint32_t m_nIdentifierMode = 0;
     /// The file being written, from which references go out; may be empty.
     QString m_path;
+    /// Extensions of files that lie beside it and hold a share of the document.
+    QStringList m_filesBeside;
 
     /// References to the documents of sub-assemblies
     /// @{

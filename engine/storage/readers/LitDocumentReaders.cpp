@@ -179,6 +179,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
         load.m_pParent = group->AsKGroup();
     }
     load.m_nodeNames = context.m_nodeNames;
+    load.m_filesBeside = context.m_filesBeside;
     load.m_terms = {context.m_quantities, context.m_otherDefinitions};
     const CLitAssyGroup* const target =
         context.m_pParentGroup ? context.m_pParentGroup : scene.GetAssyRoot();
@@ -221,12 +222,16 @@ bool TakeInScenario(CLitScenarioManager& scenarios, const LitModelLoad& load, co
 void ReadScenarioBeside(CLitSceneManager& scene, LitModelLoad& load, const QString& path) {
     CLitVornic& core = *scene.GetVornic();
     const CLitIOManager& io = *core.GetIOManager();
-    const QString title = CLitIO::RemoveExtension(path) + u'.';
+    const QString place = CLitIO::RemoveExtension(path) + u'.' + GetScenarioExtension(false);
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
-    const QString scenario = FindScenario(io, title + GetScenarioExtension(false));
-    if (!scenarios || scenario.isEmpty()) return;
-    load.m_bAnimationRead = TakeInScenario(*scenarios, load, scenario);
-    if (!load.m_bAnimationRead) LitReportMissedFile(core, path, scenario);
+    const QString scenario = FindScenario(io, place);
+    // Documents from CAD have none.
+    if (!scenarios ||
+        (scenario.isEmpty() && !load.m_filesBeside.contains(GetScenarioExtension(false))))
+        return;
+    load.m_bAnimationRead = !scenario.isEmpty() && TakeInScenario(*scenarios, load, scenario);
+    if (!load.m_bAnimationRead)
+        LitReportMissedFile(core, path, scenario.isEmpty() ? place : scenario);
 }
 
 Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
@@ -238,10 +243,14 @@ Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
         LitReportFileError(scene.GetVornic(), LIT_FILE_MISSING, {shownPath});
         return nullptr;
     }
-    const QString views =
-        LitFindBeside(CLitIO::RemoveExtension(path) + u'.' + GetViewsExtension(false));
+    const QString place = CLitIO::RemoveExtension(path) + u'.' + GetViewsExtension(false);
+    const QString views = LitFindBeside(place);
     Result result = ReadDocument(scene, load, {shownPath, path, LitFindGeometry(path), views});
-    if (result) ReadScenarioBeside(scene, load, path);
+    if (!result) return result;
+    const LitFileErrorScope errors(*scene.GetVornic());
+    ReadScenarioBeside(scene, load, path);
+    if (views.isEmpty() && load.m_filesBeside.contains(GetViewsExtension(false)))
+        LitReportMissedFile(*scene.GetVornic(), path, place);
     return result;
 }
 

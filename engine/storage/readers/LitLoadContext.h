@@ -10,6 +10,7 @@
 #include "sgl/sglMatrix.h"
 
 #include <QString>
+#include <QStringList>
 
 #include <functional>
 #include <map>
@@ -42,6 +43,8 @@ class CLitLoadContext {
 public:
     /// The document being read.
     QString m_path;
+    /// Extensions of the files beside it that hold a share of the document, as it says.
+    QStringList m_filesBeside;
     /// The geometry that belongs to it; empty for the document's own.
     QString m_geometryFile;
     /// Brings more of that geometry; not owned, null when there is no more to come.

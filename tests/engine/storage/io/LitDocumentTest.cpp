@@ -1,5 +1,6 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitMarker.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
@@ -412,6 +413,33 @@ TEST_F(LitDocumentTest, a_document_without_its_geometry_says_so) {
     const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
     ExpectError(*core, "without its geometry");
     EXPECT_TRUE(Part(*core, "rod"));
+}
+
+TEST_F(LitDocumentTest, a_document_without_the_file_of_its_animation_or_views_says_so) {
+    const LitRef<CLitVornic> made = MakeParts();
+    Save(*made, "plain.vrkXml");
+    for (const char* const empty : {"plain.vrkSce", "plain.vrkView"})
+        QFile::remove(At(empty));
+    EXPECT_EQ(ErrorsOf(*OpenDocument(At("plain.vrkXml"))), "");
+
+    const auto view = LitMake<CLitView>(made.get(), CLitView::LIT_VIEW);
+    view->SetName(QStringLiteral("v"));
+    view->m_bAlwaysSave = false;
+    made->GetViewportManager()->GetViews().AddUnique(view);
+    made->GetKeyframer()->AddMarker(LitMake<CLitMarker>(30, "Step"));
+    for (const char* const file : {"a.vrkSce", "a.vrkView"}) {
+        SCOPED_TRACE(file);
+        Save(*made, "a.vrkXml");
+        EXPECT_EQ(ErrorsOf(*OpenDocument(At("a.vrkXml"))), "");
+        QFile::remove(At(file));
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        ExpectError(*core, file);
+        ScriptedPrompts user;
+        user.answers = {platform::PromptAnswer::No};
+        EXPECT_FALSE(core->GetIOManager()->SaveByExtension(At("a.vrkXml"), At("a.vrkXml"), {}));
+        EXPECT_EQ(user.texts.size(), 1);
+        EXPECT_FALSE(QFile::exists(At(file)));
+    }
 }
 
 TEST_F(LitDocumentTest, geometry_that_waits_is_saved_all_the_same) {
