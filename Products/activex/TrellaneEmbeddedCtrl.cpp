@@ -331,26 +331,16 @@ void CtrellaneEmbeddedCtrl::RestFrame() {
     // The next document is asked for again with the next window, and so is the user.
     if (m_frame->IsDocumentAwaited() && !m_linkOrigin) m_pendingFile = m_document.m_file;
     m_frame->ForgetWaitingDocument();
-    for (QWidget* const window : m_frame->findChildren<QWidget*>()) {
-        if (!window->isWindow() || !window->isVisible()) continue;
-        // Dialogs and menus that somebody waits for end with this.
-        const bool returns = !window->isModal() && window->windowType() != Qt::Popup;
-        if (returns) m_restingWindows.emplace_back(window);
-        window->hide();
-        // The frame shows its panes again when a script brings parts.
-        window->setAttribute(Qt::WA_DontShowOnScreen, returns);
-    }
+    m_frame->RestWindows();
+    // Dialogs and menus that somebody waits for end with this.
+    for (QWidget* const window : m_frame->findChildren<QWidget*>())
+        if (window->isWindow() && window->isVisible()) window->hide();
     m_frame->Detach();
 }
 
 void CtrellaneEmbeddedCtrl::WakeFrame(const QWidget& parent) {
     if (!m_frame->Embed(parent.winId(), {{}, extent()})) return;
-    for (const QPointer<QWidget>& window : std::exchange(m_restingWindows, {})) {
-        if (!window) continue;
-        window->hide();
-        window->setAttribute(Qt::WA_DontShowOnScreen, false);
-        window->show();
-    }
+    m_frame->WakeWindows();
     for (const auto& [command, shown] : GetBars())
         m_frame->WantBar(command, shown);
     CLitSceneManager* const scene = m_frame->GetVornic()->GetSceneManager();

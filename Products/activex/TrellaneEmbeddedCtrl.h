@@ -318,8 +318,6 @@ private:
     /// away, which it does without a question to the user. Until the next window scripts go on with
     /// the document; only what somebody has to see or to answer waits, such as another document.
     QPointer<CtrellaneEmbeddedFrame> m_frame;
-    /// Its floating panes and the like, which come back with it.
-    std::vector<QPointer<QWidget>> m_restingWindows;
     /// That of the document that the page names, from the moment when it does so.
     LitRef<CLitVornic> m_core;
     /// The same, until the frame can show that document; then null.

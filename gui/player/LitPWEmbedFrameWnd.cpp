@@ -124,12 +124,31 @@ void CLitPWEmbedFrameWnd::resizeEvent(QResizeEvent* event) {
 
 void CLitPWEmbedFrameWnd::showEvent(QShowEvent* event) {
     CLitPWFrameWnd::showEvent(event);
-    if (m_sizesMessage) m_sizesMessage->show();
+    if (!m_embedding || IsEmbedded()) WakeWindows();
 }
 
 void CLitPWEmbedFrameWnd::hideEvent(QHideEvent* event) {
     CLitPWFrameWnd::hideEvent(event);
-    if (m_sizesMessage && !event->spontaneous()) m_sizesMessage->hide();
+    if (!event->spontaneous() && (!m_embedding || IsEmbedded())) RestWindows();
+}
+
+void CLitPWEmbedFrameWnd::RestWindows() {
+    for (QWidget* const window : findChildren<QWidget*>()) {
+        if (!IsDialog(*window) || !window->isVisible() || window->isModal()) continue;
+        m_restingWindows.emplace_back(window);
+        window->hide();
+        // The frame shows its panes again when a script brings parts.
+        window->setAttribute(Qt::WA_DontShowOnScreen);
+    }
+}
+
+void CLitPWEmbedFrameWnd::WakeWindows() {
+    for (const QPointer<QWidget>& window : std::exchange(m_restingWindows, {})) {
+        if (!window) continue;
+        window->hide();
+        window->setAttribute(Qt::WA_DontShowOnScreen, false);
+        window->show();
+    }
 }
 
 void CLitPWEmbedFrameWnd::keyPressEvent(QKeyEvent* event) { event->accept(); }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <vector>
 
 class QEventLoopLocker;
 class QKeyEvent;
@@ -46,6 +47,10 @@ public:
     /// such window.
     bool Embed(std::uintptr_t hostWindow, const QRect& place);
     bool IsEmbedded() const;
+    /// Takes the frame's own windows from the screen, but for those that somebody waits for, until
+    /// WakeWindows.
+    void RestWindows();
+    void WakeWindows();
     /// In the pixels of the host's window.
     void SetPlace(const QRect& place);
     /// Leaves the host's window at once, so that the host may destroy it. Questions still come
@@ -83,7 +88,7 @@ protected:
     /// In a small place those panes step aside that would leave the view less than it needs.
     void MakeRoomForView() override;
     void resizeEvent(QResizeEvent* event) override;
-    /// Messages about the document go and come with the frame.
+    /// Panes that float, and messages about the document, go and come with the frame.
     /// @{
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
@@ -122,6 +127,7 @@ private:
     /// By document: readings that its parts no longer have, as the user knows.
     std::map<QString, QStringList> m_formerSizes;
     QPointer<QWidget> m_sizesMessage;
+    std::vector<QPointer<QWidget>> m_restingWindows;
     /// Has all of the work, until somebody clicks or types again.
     QString m_copy;
     /// The user was in the view that goes with its document.

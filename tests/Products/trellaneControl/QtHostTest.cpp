@@ -27,6 +27,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QDir>
+#include <QDockWidget>
 #include <QFile>
 #include <QLineEdit>
 #include <QMainWindow>
@@ -638,6 +639,22 @@ TEST_F(QtHostTest, a_player_may_go_before_it_notices_a_press) {
     EXPECT_TRUE(showActive(dialog));
     dialog.hide();
     QProcess::execute("xdotool", {"mouseup", "1"});
+}
+
+TEST_F(QtHostTest, panes_that_float_go_and_come_with_their_player) {
+    Open(0);
+    ASSERT_TRUE(GetFrame(0)->GetCommands().Run(COMMAND_ASSEMBLY_TREE));
+    auto* const pane = GetFrame(0)->findChild<QDockWidget*>();
+    ASSERT_TRUE(pane);
+    pane->setFloating(true);
+    pane->show();
+    const auto isOnScreen = [pane] {
+        return pane->isVisible() && !pane->testAttribute(Qt::WA_DontShowOnScreen);
+    };
+    for (const bool shown : {true, false, true}) {
+        m_panes[0]->setVisible(shown);
+        EXPECT_EQ(isOnScreen(), shown);
+    }
 }
 
 TEST_F(QtHostTest, players_lie_where_the_host_says) {
