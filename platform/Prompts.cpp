@@ -256,6 +256,7 @@ void paintUncovered(const QDialog& dialog) {
 }
 
 FileAnswer showFileDialog(const FilePrompt& prompt) {
+    static QString lastFolder;
     const QList<Filter> filters = filtersOf(prompt.filter);
     FileTypes types(filters);
     RefusingFileDialog dialog(ownerOf(prompt.owner), prompt.title);
@@ -297,7 +298,7 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
 
     // The folder in which the program was started tells its user nothing.
     if (QDir::isRelativePath(prompt.path) && dialog.directory() == QDir::current())
-        dialog.setDirectory(documentsFolder());
+        dialog.setDirectory(QFileInfo(lastFolder).isDir() ? lastFolder : documentsFolder());
     const QFileInfo start(dialog.directory(), prompt.path);
     if (start.isDir()) {
         dialog.setDirectory(start.filePath());
@@ -332,8 +333,10 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
     };
     const bool accepted = run(dialog) == QDialog::Accepted;
     if (prompt.onClosed) prompt.onClosed();
-    if (accepted) paintUncovered(dialog);
-    return accepted ? answer : FileAnswer();
+    if (!accepted) return {};
+    lastFolder = QFileInfo(answer.path()).absolutePath();
+    paintUncovered(dialog);
+    return answer;
 }
 
 std::optional<QString> showPasswordDialog(const QString& text) {

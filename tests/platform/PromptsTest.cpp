@@ -146,6 +146,16 @@ TEST_F(PromptsTest, BeginsAmongTheDocumentsWithoutAPlace) {
     }
 }
 
+TEST_F(PromptsTest, BeginsWhereTheLastAnswerLiesWithoutAPlace) {
+    QTemporaryDir folder;
+    const auto answer = [](QFileDialog& dialog) { QMetaObject::invokeMethod(&dialog, "accept"); };
+    whenShown<QFileDialog>(answer);
+    askForFile({.task = FileTask::Save, .path = folder.filePath("a.vrk")});
+    whenShown<QFileDialog>(answer);
+    EXPECT_EQ(askForFile({.task = FileTask::Save, .path = "b.vrk"}).path().toStdString(),
+              folder.filePath("b.vrk").toStdString());
+}
+
 TEST_F(PromptsTest, OpensAPathAsItIsTyped) {
     QTemporaryDir folder;
     const QString path = folder.filePath("a.vrk");
