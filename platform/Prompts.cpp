@@ -256,7 +256,6 @@ void paintUncovered(const QDialog& dialog) {
 }
 
 FileAnswer showFileDialog(const FilePrompt& prompt) {
-    static QString lastFolder;
     const QList<Filter> filters = filtersOf(prompt.filter);
     FileTypes types(filters);
     RefusingFileDialog dialog(ownerOf(prompt.owner), prompt.title);
@@ -298,7 +297,7 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
 
     // The folder in which the program was started tells its user nothing.
     if (QDir::isRelativePath(prompt.path) && dialog.directory() == QDir::current())
-        dialog.setDirectory(QFileInfo(lastFolder).isDir() ? lastFolder : documentsFolder());
+        dialog.setDirectory(documentsFolder());
     const QFileInfo start(dialog.directory(), prompt.path);
     if (start.isDir()) {
         dialog.setDirectory(start.filePath());
@@ -334,7 +333,8 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
     const bool accepted = run(dialog) == QDialog::Accepted;
     if (prompt.onClosed) prompt.onClosed();
     if (!accepted) return {};
-    lastFolder = QFileInfo(answer.path()).absolutePath();
+    // The next one begins there, also when the path was typed.
+    dialog.setDirectory(QFileInfo(answer.path()).path());
     paintUncovered(dialog);
     return answer;
 }

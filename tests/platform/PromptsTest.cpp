@@ -148,12 +148,17 @@ TEST_F(PromptsTest, BeginsAmongTheDocumentsWithoutAPlace) {
 
 TEST_F(PromptsTest, BeginsWhereTheLastAnswerLiesWithoutAPlace) {
     QTemporaryDir folder;
-    const auto answer = [](QFileDialog& dialog) { QMetaObject::invokeMethod(&dialog, "accept"); };
-    whenShown<QFileDialog>(answer);
-    askForFile({.task = FileTask::Save, .path = folder.filePath("a.vrk")});
-    whenShown<QFileDialog>(answer);
-    EXPECT_EQ(askForFile({.task = FileTask::Save, .path = "b.vrk"}).path().toStdString(),
-              folder.filePath("b.vrk").toStdString());
+    const QString typed = folder.filePath("a.vrk");
+    whenShown<QFileDialog>([&](QFileDialog& dialog) {
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(typed);
+        QMetaObject::invokeMethod(&dialog, "accept");
+    });
+    EXPECT_EQ(askForFile({.task = FileTask::Save, .path = "b.vrk"}).path(), typed);
+    whenShown<QFileDialog>([&](QFileDialog& dialog) {
+        EXPECT_EQ(dialog.directory().path().toStdString(), folder.path().toStdString());
+        dialog.reject();
+    });
+    askForFile({.task = FileTask::Save, .path = "b.vrk"});
 }
 
 TEST_F(PromptsTest, OpensAPathAsItIsTyped) {
