@@ -62,6 +62,15 @@ bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     return anchor && anchor->m_bDraggable && !(nextActor && IsLabel(*nextActor));
 }
 
+/// The label that is selected alone is drawn over everything, but tools work on what lies behind.
+bool IsRaised(const CLitViewport& viewport, CLitActor& actor) {
+    const CLitQueryManager* const tools = viewport.GetVornic()->GetQueryManager();
+    const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
+    return IsLabel(actor) && !(tools && tools->HasActiveQuery()) && selections &&
+           selections->GetSelection()->GetCount() == 1 &&
+           selections->GetSelection()->Contains(&actor);
+}
+
 /// Tells which of the marks that are picked before the parts lie behind these in the whole area.
 class CoveredMarks {
 public:
@@ -196,8 +205,11 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
             continue;
         const double depth = pass.GetDepth(*sensor);
         if (depth <= 0 || covered.Contains(*sensor, depth)) continue;
-        insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
-                                                : depth + sensor->GetCurrentPickBias());
+        if (actor && IsRaised(viewport, *actor))
+            insert(sensor, std::numeric_limits<double>::lowest());
+        else
+            insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
+                                                    : depth + sensor->GetCurrentPickBias());
         // Ghosts cover nothing.
         const auto first = std::ranges::find_if(ranked, [selections](const LitRankedSensor& hit) {
             return !selections || !selections->IsGhosted(hit.m_pSensor);

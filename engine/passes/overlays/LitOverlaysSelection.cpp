@@ -132,7 +132,6 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     if (objects.empty() || !core || !core->GetSelectionManager()) return;
     LitOverlayPainter painter(m_renderer, LIT_PASS_SELECTION);
     if (!painter) return;
-    painter.SetBehindPanels(true);
     std::vector<CLitKAssyGroup*> groups;
     LitActorList actors;
     for (CLitObject* const object : objects)
@@ -143,6 +142,8 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
             groups.push_back(group);
             if (CLitActor* const actor = group->AsActor()) actors.push_back(actor);
         }
+    // A label is typed and dragged wherever it lies.
+    painter.SetBehindPanels(actors.size() != 1 || !actors.front()->IsTextActor());
 
     const CLitViewportPropSet& settings = *m_renderer.GetViewportManager();
     const bool assemblies = core->GetSelectionManager()->IsAssemblyLevel();

@@ -166,6 +166,19 @@ TEST_F(WidgetPanel, TheColorsOfThePointerAndTheSelectionStayBehindIt) {
     EXPECT_NE(plain.pixel(220, 120), Look().pixel(220, 120));
 }
 
+TEST_F(WidgetPanel, TheSelectedLabelOfAPartIsSeenAndGrabbedOverIt) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto label = AddText("HHH", part.get(), {});
+    const QPoint middle = FindInk(Look()).center();
+    const auto panel = AddPanel({middle - QPoint(60, 40), QSizeF(120, 80)});
+    const auto pick = [&] { return GetSelections().PickAt(GetSelections().GetPickArea(middle)); };
+    EXPECT_TRUE(FindInk(Look()).isEmpty());
+    EXPECT_EQ(pick(), panel.get());
+    GetSelections().Select(label.get());
+    EXPECT_TRUE(FindInk(Look()).contains(middle));
+    EXPECT_EQ(pick(), label.get());
+}
+
 TEST_F(WidgetPanel, WhatIsSeenThroughItCanBePointedAtAndShowsItsSelection) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto panel = AddPanel({200, 100, 200, 200}, "HH");
