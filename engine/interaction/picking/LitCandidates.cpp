@@ -62,13 +62,17 @@ bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     return anchor && anchor->m_bDraggable && !(nextActor && IsLabel(*nextActor));
 }
 
-/// The label that is selected alone is drawn over everything, but tools work on what lies behind.
-bool IsRaised(const CLitViewport& viewport, CLitActor& actor) {
+/// The text of a label that is selected alone is drawn over everything, but tools work on what lies
+/// behind.
+bool IsOverRaisedText(const CLitViewport& viewport, const CLitSensor& sensor, const QPoint& point) {
+    const auto* const text = dynamic_cast<const CLitText*>(&sensor);
     const CLitQueryManager* const tools = viewport.GetVornic()->GetQueryManager();
     const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
-    return IsLabel(actor) && !(tools && tools->HasActiveQuery()) && selections &&
-           selections->GetSelection()->GetCount() == 1 &&
-           selections->GetSelection()->Contains(&actor);
+    if (!text || !text->GetDrawText() || (tools && tools->HasActiveQuery()) || !selections ||
+        selections->GetSingleSelectedGroup() != text)
+        return false;
+    const auto layout = text->GetDrawText()->LayOutInWindow(&viewport);
+    return layout && layout->ToWindow(layout->GetBox()).contains(point);
 }
 
 /// Tells which of the marks that are picked before the parts lie behind these in the whole area.
@@ -205,7 +209,7 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
             continue;
         const double depth = pass.GetDepth(*sensor);
         if (depth <= 0 || covered.Contains(*sensor, depth)) continue;
-        if (actor && IsRaised(viewport, *actor))
+        if (IsOverRaisedText(viewport, *sensor, {x, y}))
             insert(sensor, std::numeric_limits<double>::lowest());
         else
             insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
