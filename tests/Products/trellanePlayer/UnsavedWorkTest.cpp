@@ -873,6 +873,7 @@ TEST_F(UnsavedWorkTest, an_animation_and_views_are_read_into_the_open_document) 
     QByteArray document = file.readAll();
     const qsizetype views = document.indexOf("<CLitView ");
     document.remove(views, document.lastIndexOf("</CLitView>") + qstrlen("</CLitView>") - views);
+    document.replace(" FilesBeside=\"vrkSce\"", "");
     m_user.write("a.vrkXml", document);
     Open("a.vrkXml");
     EXPECT_FALSE(Shows<CLitViewListCtrl>());
