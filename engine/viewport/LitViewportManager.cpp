@@ -406,7 +406,7 @@ void CLitViewportManager::RedrawCurrent(int mode) {
 }
 
 LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, int height) {
-    if (!m_pCurrent) return nullptr;
+    if (!m_pCurrent || !m_bMayDraw) return nullptr;
     // The whole sheet, whatever the user has zoomed to.
     const bool zoomed =
         m_pCurrent->GetZoom() != 1 || m_pCurrent->GetPan() != std::array<float, 2>{};

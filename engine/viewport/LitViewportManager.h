@@ -160,6 +160,9 @@ public:
     /// Draws the current viewport now, for a thumbnail, and answers the picture, scaled to fit;
     /// null when it can't.
     LitForwardRef<CLitBufferColor> CapturePicture(int width, int height);
+    /// False while work is rescued: after a crash, or when the display has gone, whoever draws may
+    /// wait for ever or end the process.
+    bool m_bMayDraw = true;
     /// @}
 
     /// How everything is drawn

@@ -19,6 +19,7 @@
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitLinkedPackages.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLeftChanges.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitUnaskedChanges.h"
@@ -521,7 +522,7 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
 
 QString CLitOGLWnd::KeepUnsavedWork() {
     const LitTypingPause typing(*this);
-    // After a crash, whoever draws may wait for ever.
+    const QScopedValueRollback drawing(GetVornic()->GetViewportManager()->m_bMayDraw, false);
     const LitRef<CLitProgressBar> progress = GetVornic()->GetProgressBar();
     GetVornic()->SetProgressBar(nullptr);
     const auto end = qScopeGuard([&] { GetVornic()->SetProgressBar(progress); });

@@ -211,7 +211,8 @@ TEST_F(CrashReporterTest, the_player_keeps_unsaved_work_when_it_crashes_or_is_en
     ASSERT_TRUE(WriteSample(m_user.path("motor.vrk")));
     const QString kept = m_user.path("motor (not saved).vrk");
     constexpr int DISPLAY_GONE = 0;
-    for (const int signal : {SIGTERM, SIGSEGV, DISPLAY_GONE}) {
+    // The box that tells of a crash would lie over the next player.
+    for (const int signal : {SIGTERM, DISPLAY_GONE, SIGSEGV}) {
         SCOPED_TRACE(signal);
         QProcess player;
         player.setChildProcessModifier(&AvoidCoreFiles);
