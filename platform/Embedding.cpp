@@ -254,6 +254,20 @@ std::optional<QSize> Embedding::sizeOf(std::uintptr_t host) {
     return QSize(reply->width, reply->height);
 }
 
+bool isSeen(const QWindow& window) {
+    if (!window.isExposed()) return false;
+    const QWindow* top = &window;
+    while (top->parent())
+        top = top->parent();
+    // Nobody tells what becomes of a host's window.
+    xcb_connection_t* const server = top->type() == Qt::ForeignWindow ? connection() : nullptr;
+    if (!server) return true;
+    const auto request = xcb_get_window_attributes(server, xcb_window_t(window.winId()));
+    const XReply<xcb_get_window_attributes_reply_t> reply(
+        xcb_get_window_attributes_reply(server, request, nullptr), &std::free);
+    return !reply || reply->map_state == XCB_MAP_STATE_VIEWABLE;
+}
+
 std::unique_ptr<QApplication> makeGuestApplication() {
     static char name[] = "KavroPlayer", option[] = "-platform", value[] = "xcb";
     static char* arguments[] = {name, option, value, nullptr};

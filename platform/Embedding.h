@@ -66,6 +66,9 @@ private:
     std::unique_ptr<KeyboardWatch> m_watch;
 };
 
+/// False while it, or a window around it, is hidden or minimised, also if that is a host's.
+bool isSeen(const QWindow& window);
+
 /// The application object of a guest in a process that has none. The process keeps its locale and
 /// its handling of X errors. On the thread that runs its event loop.
 std::unique_ptr<QApplication> makeGuestApplication();

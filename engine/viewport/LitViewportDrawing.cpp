@@ -17,6 +17,7 @@
 #include "engine/viewport/LitViewportScheduler.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "platform/Embedding.h"
 #include "platform/Input.h"
 #include "platform/InputWatch.h"
 #include "sgl/draw/sglView.h"
@@ -274,6 +275,11 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
     // A picture for a file needs no window that was painted.
     if ((m_bFirstPaintPending && present) || !m_pManager || !m_navigator || GetSize().isEmpty())
         return;
+    // When the window is shown again, it gets a whole picture.
+    if (present && m_pWindow && !platform::isSeen(*m_pWindow)) {
+        m_picture = Picture::LIT_NONE;
+        return;
+    }
     const LitCurrentRC current(m_renderContext.get());
     if (!current) return;
     // The user has gone on: an ordinary picture follows when that rests.

@@ -194,6 +194,20 @@ TEST_F(LitViewportWindowTest, DrawsOnceForAllWhoAsk) {
     GetManager().CLitDispatcher<CLitIObsViewportManager>::RemoveObserver(paints.get());
 }
 
+TEST_F(LitViewportWindowTest, FramesThatNobodySeesAreMadeUpForWhenTheWindowIsShownAgain) {
+    MakePart(MakeGeode({MakeLitTriangle()}));
+    Show();
+    m_window.hide();
+    runEvents();
+    const int frames = m_viewport->GetFrameCount();
+    m_viewport->GetCamera()->SetFrame(At(5, 0, 10));
+    GetManager().DrawAll();
+    EXPECT_EQ(m_viewport->GetFrameCount(), frames);
+    m_window.show();
+    EXPECT_TRUE(waitFor([&] { return m_viewport->GetFrameCount() > frames; }));
+    EXPECT_FALSE(IsRed(WIDTH / 2 + 10, HEIGHT / 2 - 10));
+}
+
 TEST_F(LitViewportWindowTest, FollowsTheSizeOfItsWindow) {
     MakePart(MakeGeode({MakeLitTriangle()}));
     Show();
