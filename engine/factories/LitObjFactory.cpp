@@ -36,7 +36,7 @@ bool IsOwnContent(std::string_view name) {
         "ListActors",   "ListIdAnchor", "Generic1",          "Generic2",
         "WidgetAreaId", "ListReplaced", "ListReplacedAtRest"};
     return name.starts_with("CLitDraw") || name == LitEditedProducts::LIST ||
-           std::ranges::find(NAMES, name) != NAMES.end();
+           name == LitEditedProducts::NODES || std::ranges::find(NAMES, name) != NAMES.end();
 }
 
 /// Many documents may share one file of definitions, and another one may have removed some there.

@@ -153,11 +153,7 @@ platform::XmlDocument CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormer
     const QScopedValueRollback mode(CLitIO::IdentifierMode(), type);
     const LitFoundNodes found = former.FindNodes(root);
     const LitFormerNodes& known = found.m_nodes;
-    CLitIO::IdentifierTable used;
-    for (const auto& [node, same] : known)
-        used.try_emplace(same.m_identifier, 1);
-    for (const auto& [group, note] : found.m_removed)
-        used.try_emplace(note.attribute("Ident"), 1);
+    CLitIO::IdentifierTable used = found.ListIdentifiers();
     // Nodes of several groups may have had one, and be in one group now.
     std::set<std::pair<const CLitAssyGroup*, QString>> taken;
     for (CLitAssyNode* const node : nodes) {

@@ -5,11 +5,13 @@
 #include "engine/commands/history/LitObjectState.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitPropertyCatalogue.h"
 #include "engine/scene/group/LitHandleT.h"
-#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitPlaceFromRest.h"
+#include "engine/storage/readers/LitFormerNodes.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -206,6 +208,8 @@ struct LitEditedProducts::Product {
     std::unordered_map<QString, Resting> m_former;
     /// Elements of objects that aren't there.
     platform::XmlDocument m_waiting;
+    /// Shared by copies, and never changed.
+    platform::XmlDocument m_nodes;
     CLitLoadContext m_context;
     bool m_bTold = false;
 };
@@ -281,6 +285,7 @@ void LitEditedProducts::Copy(const CLitAssyGroup& source, CLitAssyGroup& copy) {
     Product& own = Need(copy);
     own.m_former = product->m_former;
     own.m_context = product->m_context;
+    own.m_nodes = product->m_nodes;
     own.m_waiting = platform::XmlDocument();
     for (const XmlElement& element : product->m_waiting.root())
         own.m_waiting.root().appendCopy(element);
@@ -323,13 +328,15 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
     for (const XmlElement& waiting : product->m_waiting.root())
         LitNameFilesAlong(list.appendCopy(waiting));
     if (!list.firstChild()) list.remove();
+    if (const XmlElement nodes = product->m_nodes.documentElement()) element.appendCopy(nodes);
 }
 
 void LitEditedProducts::ReadXml(CLitAssyGroup& group, const XmlElement& element,
                                 const CLitLoadContext& context) {
-    const XmlElement list = element.child(LIST);
-    if (!list) return;
+    const XmlElement list = element.child(LIST), nodes = element.child(NODES);
+    if (!list && !nodes) return;
     Product& product = Need(group);
+    product.m_nodes.root().appendCopy(nodes);
     product.m_context = CopyMeaning(context);
     for (const XmlElement& changed : list)
         product.m_waiting.root().appendCopy(changed);
@@ -423,6 +430,31 @@ void LitEditedProducts::Change(CLitAssyNode& object, const XmlElement& element,
             placed->MoveStoredValue(*value, context.m_place);
         SetAtRest(object, *value);
     }
+}
+
+void LitEditedProducts::NameContent(CLitAssyGroup& group, CLitKAssyGroup& content) {
+    platform::XmlDocument& known = Need(group).m_nodes;
+    const auto root = LitMake<CLitKAssyRoot>(content.GetVornic());
+    root->AddChild(&content);
+    platform::XmlDocument present;
+    const XmlElement list = present.root().appendElement(NODES);
+    if (const XmlElement former = known.documentElement()) {
+        std::vector<CLitAssyNode*> nodes;
+        content.CollectNodes(nodes);
+        for (CLitAssyNode* const node : nodes)
+            node->SetName(node->GetDisplayName());
+        const LitFoundNodes found = FindFormerNodes(former, *root);
+        CLitIO::IdentifierTable used = found.ListIdentifiers();
+        for (CLitAssyNode* const node : nodes)
+            if (const auto same = found.m_nodes.find(node); same != found.m_nodes.end())
+                node->SetName(same->second.m_identifier);
+            else
+                CLitSceneManager::AssignIdents(node, false, used);
+        list.appendCopy(found.NameGroups().documentElement());
+    }
+    WriteNodes(*root, list.appendElement("Server").appendElement("CLitAssyRoot"));
+    known = present;
+    root->RemoveChild(&content);
 }
 
 bool LitEditedProducts::IsNews(CLitAssyGroup& group) {

@@ -10,6 +10,7 @@
 
 class CLitAssyGroup;
 class CLitAssyNode;
+class CLitKAssyGroup;
 class CLitLoadContext;
 namespace platform {
 class XmlElement;
@@ -45,6 +46,13 @@ public:
                  const CLitLoadContext& context);
     /// That has happened. What it doesn't hold may be in its next version.
     void ApplyTo(CLitAssyGroup& loaded);
+
+    /// Beside them: what tells the nodes of a file apart that has no identifiers, such as one of
+    /// geometry.
+    static constexpr char NODES[] = "ListNodes";
+    /// The content, which comes from such a file and isn't in the group yet, gets the identifiers
+    /// that it had in the version before.
+    void NameContent(CLitAssyGroup& group, CLitKAssyGroup& content);
 
     /// The user hasn't been told of this group yet, and is now.
     bool IsNews(CLitAssyGroup& group);

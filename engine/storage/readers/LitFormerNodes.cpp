@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <map>
 #include <ranges>
 #include <set>
@@ -56,7 +57,7 @@ struct Size {
         const auto isSame = [](double a, double b) { return std::abs(a - b) <= 1e-4 * a; };
         // Files may hold the points in few steps.
         const float step = m_box.GetDiagonal() / 200;
-        return m_fArea > 0 && isSame(m_fArea, other.m_fArea) &&
+        return !m_box.isEmpty() && isSame(m_fArea, other.m_fArea) &&
                isSame(m_fVolume, other.m_fVolume) && m_box.min.distance(other.m_box.min) <= step &&
                m_box.max.distance(other.m_box.max) <= step;
     }
@@ -426,7 +427,7 @@ private:
     std::unordered_set<QString> m_taken;
     /// To be looked through.
     std::vector<GroupPair> m_pairs;
-    std::vector<GroupNodes> m_groups;
+    std::deque<GroupNodes> m_groups;
     /// Of the nodes that had gone before, by the paths of their groups.
     std::unordered_multimap<QString, XmlElement> m_formerNotes;
     int m_nNotes = 0;
@@ -764,6 +765,15 @@ platform::XmlDocument LitFoundNodes::NameGroups() const {
     for (const auto& [group, note] : m_removed)
         if (!group->AsRoot()) note.setAttribute(GROUP, group->GetIdent());
     return m_notes;
+}
+
+CLitIO::IdentifierTable LitFoundNodes::ListIdentifiers() const {
+    CLitIO::IdentifierTable used;
+    for (const auto& [node, same] : m_nodes)
+        used.try_emplace(same.m_identifier, 1);
+    for (const auto& [group, note] : m_removed)
+        used.try_emplace(note.attribute("Ident"), 1);
+    return used;
 }
 
 LitFoundNodes FindFormerNodes(const XmlElement& document, CLitAssyGroup& root) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/storage/io/LitIO.h"
 #include "platform/Xml.h"
 
 #include <QString>
@@ -32,6 +33,8 @@ struct LitFoundNodes {
     /// The notes, for the new document, in which the groups have their identifiers now: the
     /// next export knows by them what is there again.
     platform::XmlDocument NameGroups() const;
+    /// Of all of them. What is new gets others.
+    CLitIO::IdentifierTable ListIdentifiers() const;
 
     platform::XmlDocument m_notes;
 };

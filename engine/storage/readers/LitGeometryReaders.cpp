@@ -126,8 +126,8 @@ private:
 
 /// New identifiers as the user wants those of imported models. What is read anew with each opening
 /// always gets the same ones, by which views and links find it.
-void NameNodes(CLitKAssyGroup& group, const CLitAssyGroup& parent, bool isReadAnew,
-               const CLitIOManager* io) {
+void NameNodes(CLitKAssyGroup& group, CLitAssyGroup& parent, bool isReadAnew) {
+    const CLitIOManager* const io = group.GetVornic()->GetIOManager();
     const std::uint32_t type = CLitVornicPreferences::GetWorkingCopy().GetIOIdentifierType();
     if (type == 0 && !isReadAnew) {
         std::vector<CLitAssyNode*> nodes;
@@ -142,6 +142,8 @@ void NameNodes(CLitKAssyGroup& group, const CLitAssyGroup& parent, bool isReadAn
     for (const CLitAssyNode& other : parent.GetChildren())
         used.try_emplace(other.GetName(), 1);
     CLitSceneManager::AssignIdents(&group, true, used);
+    CLitLoadOnDemandManager* const demand = group.GetVornic()->GetLoadOnDemandManager();
+    if (isReadAnew && demand) demand->GetEditedProducts().NameContent(parent, group);
 }
 
 /// The parts of a layer join the selection group of its name. False without any layers.
@@ -185,7 +187,7 @@ void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
     } else {
         builder.Add(model, *group);
     }
-    NameNodes(*group, *parent, load.m_pParent, scene.GetVornic()->GetIOManager());
+    NameNodes(*group, *parent, load.m_pParent);
     parent->AddChild(group.get());
     load.m_branches.push_back(group.get());
     if (CLitKSelectionManager* const selections = scene.GetVornic()->GetSelectionManager())

@@ -107,6 +107,38 @@ TEST_F(GeometryFilesTest, parts_of_another_document_come_from_the_geometry_besid
     }
 }
 
+TEST_F(GeometryFilesTest, equal_parts_of_a_linked_file_keep_their_names_in_its_next_versions) {
+    WriteDocument("book.vrkXml", R"(<CLitAssyGroup Ident="p" IsInstanceOf="rings.vrkGeom"/>)");
+    const struct {
+        std::vector<float> heights;
+        std::string names;
+    } versions[] = {
+        {{3, 5, 7}, "Aring Aring1 Aring2"},
+        {{5, 7}, "Aring1 Aring2"},
+        {{5, 9, 7}, "Aring1 Aring3 Aring2"},
+        {{9, 7, 3, 5}, "Aring3 Aring2 Aring Aring1"},
+    };
+    for (const auto& [heights, names] : versions) {
+        SCOPED_TRACE(names);
+        const auto rings = sglMake<sglGroup>();
+        for (const float height : heights) {
+            const sglRef<sglGeode> ring = MakePart(height);
+            auto& record = static_cast<CLitUserData&>(*ring->getUserData());
+            record.m_strIdent = std::to_string(rings->getNumChildren());
+            record.m_strDescription = "ring";
+            rings->addChild(ring.get());
+        }
+        WriteGeometry("rings.vrkGeom", rings.get());
+        const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+        EXPECT_EQ(ListHeights(*core), heights);
+        QStringList present;
+        for (const CLitActor* part : core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            if (part->IsMesh()) present << part->GetName();
+        EXPECT_EQ(present.join(u' ').toStdString(), names);
+        Save(*core, At("book.vrkXml"));
+    }
+}
+
 TEST_F(GeometryFilesTest, coarse_bores_have_diameters_and_bars_have_none_without_stored_normals) {
     for (const int sides : {7, 8, 9, 10})
         for (const float bore : {0.0f, 50.0f}) {
