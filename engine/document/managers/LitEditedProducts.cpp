@@ -8,6 +8,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitPropertyCatalogue.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitPlaceFromRest.h"
@@ -82,15 +83,38 @@ private:
     std::map<std::pair<ComponentLevel, QStringView>, QString> m_texts;
 };
 
+/// Instances of one part or assembly have the same geometry.
+QString GetShape(CLitKAssyGroup& instance) {
+    std::vector<CLitActor*> solids;
+    instance.CollectActors(solids);
+    QString shape = QString::number(instance.GetNodeType()) + u'\n';
+    for (const CLitActor* const solid : solids)
+        shape +=
+            (solid->GetGeode() ? solid->GetGeometryId() : solid->GetExternalReference()) + u'\n';
+    return shape;
+}
+
 /// By object, those of its properties that further instances are to have, too.
 std::unordered_map<const CLitAssyNode*, QStringList> FindCommon(const CLitAssyGroup& product) {
-    CommonTexts texts;
     std::vector<std::pair<const CLitAssyNode*, ComponentLevel>> nodes;
-    VisitComponents(product, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
-        for (const QStringView property : {PART_NUMBER, PART_NAME})
-            texts.Add(level, property, GetText(node, property));
+    std::unordered_map<QString, CLitKAssyGroup*> only;
+    VisitComponents(product, [&](CLitKAssyGroup& node, const ComponentLevel& level) {
         nodes.emplace_back(&node, level);
+        if (!level.second) return;
+        const auto [known, isFirst] = only.try_emplace(level.first, &node);
+        if (!isFirst) known->second = nullptr;
     });
+    // In older exports each instance that has a name of its own is a component of its own.
+    std::unordered_map<QString, QString> shapes;
+    for (const auto& [component, instance] : only)
+        if (instance) shapes.emplace(component, GetShape(*instance));
+    CommonTexts texts;
+    for (auto& [node, level] : nodes) {
+        if (const auto shape = shapes.find(level.first); shape != shapes.end())
+            level.first = shape->second;
+        for (const QStringView property : {PART_NUMBER, PART_NAME})
+            texts.Add(level, property, GetText(*node, property));
+    }
     std::unordered_map<const CLitAssyNode*, QStringList> common;
     for (const auto& [node, level] : nodes) {
         const bool hasNumber = !texts.Find(level, PART_NUMBER).isEmpty();

@@ -356,8 +356,9 @@ TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
 
 TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent) {
     // Two screws and a unit with a third one. The next version has another screw before them and in
-    // the unit, two units, and pins of the same shape; a screw has a second body.
-    const auto exportPump = [this](int version) {
+    // the unit, two units, and pins of the same shape; a screw has a second body. Where each
+    // instance has a name of its own, the first version doesn't tell what they are instances of.
+    const auto exportPump = [this](int version, bool areNamed) {
         ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
         ModelDocument& screw = model.addDocument(DocumentType::Part, "/cad/Screw.blkprt");
         ModelDocument& pin = model.addDocument(DocumentType::Part, "/cad/Pin.blkprt");
@@ -365,10 +366,14 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
         for (int body = 0; body < version; ++body)
             addBlock(screw, 0.01, 0.01, 0.01);
         addBlock(pin, 0.01, 0.01, 0.01);
-        const auto add = [](ModelComponent& group, ModelDocument& part, const QString& name,
-                            int number, int y) -> ModelComponent& {
-            return group.add(part, name + u'-' + QString::number(number),
-                             translation(number, y, 0));
+        const auto add = [&](ModelComponent& group, ModelDocument& part, const QString& name,
+                             int number, int y) -> ModelComponent& {
+            const QString instance = areNamed ? QStringLiteral("%1:%2%3-1").arg(name).arg(y)
+                                              : QStringLiteral("%1-%2").arg(name);
+            ModelComponent& added =
+                group.add(part, instance.arg(number), translation(number, y, 0));
+            if (areNamed && version > 1) added.m_commonName = name;
+            return added;
         };
         for (int number = version + 1; number > 0; --number)
             add(model.top(), screw, "Screw", number, 0);
@@ -409,13 +414,15 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
     const QString machine = m_folder.filePath("Machine.vrkXml");
     const struct {
         const char* unit;
-        bool isOneLeftOut;
+        bool isOneLeftOut, areNamed;
         std::string expected, expectedInMachine;
-    } cases[] = {{"", false, "6 Bolt: 7", "60 Bolt: 14"},
-                 {"5", false, "6 Bolt: 3, 5 Unit-1: 2", "60 Bolt: 6, 5 Unit-1: 4"},
-                 {"", true, "6 Bolt: 1", "60 Bolt: 2"}};
-    for (const auto& [unit, isOneLeftOut, expected, expectedInMachine] : cases) {
-        exportPump(1);
+    } cases[] = {{"", false, false, "6 Bolt: 7", "60 Bolt: 14"},
+                 {"5", false, false, "6 Bolt: 3, 5 Unit-1: 2", "60 Bolt: 6, 5 Unit-1: 4"},
+                 {"", true, false, "6 Bolt: 1", "60 Bolt: 2"},
+                 {"", true, true, "6 Bolt: 1", "60 Bolt: 2"},
+                 {"", false, true, "6 Bolt: 7", "60 Bolt: 14"}};
+    for (const auto& [unit, isOneLeftOut, areNamed, expected, expectedInMachine] : cases) {
+        exportPump(1, areNamed);
         change(*m_core, "Actor.Name", "Bolt",
                [](CLitKAssyGroup& group) { return group.GetDisplayName().startsWith(u"Screw"); });
         change(*m_core, "Actor.BomId", "6", [&](CLitKAssyGroup& group) {
@@ -433,7 +440,7 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
                [](CLitKAssyGroup& group) { return group.GetBomId() == u"6"; });
         ASSERT_TRUE(twice->GetIOManager()->SaveByExtension({}, machine, {}));
 
-        exportPump(2);
+        exportPump(2, areNamed);
         EXPECT_EQ(open(handbook), expected);
         EXPECT_EQ(open(machine), expectedInMachine);
         ASSERT_TRUE(QFile::remove(m_path));
