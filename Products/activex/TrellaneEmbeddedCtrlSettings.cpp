@@ -195,11 +195,15 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
     const bool isXml = extension == GetDocumentXmlExtension() ||
                        extension == GetProjectExtension() || extension == u"xml";
     // What lies in the page alone was saved for it.
-    if (document.m_name.isEmpty() || (!isXml && !IsEdited(document)))
-        return LitPackedDocument::FromFile(file);
+    if (document.m_name.isEmpty()) return LitPackedDocument::FromFile(file);
+    const bool isShown = !file.isEmpty() && GetDocumentPath() == file;
+    // Others may have replaced or removed the file since it was read.
+    const bool isAsRead =
+        !isShown || (CLitIO::PathExists(file) && !m_frame->GetView()->HaveOthersSaved(file));
+    if (!isXml && !IsEdited(document) && isAsRead) return LitPackedDocument::FromFile(file);
     // Geometry, views and scenarios of the others lie beside them.
     LitRef<CLitVornic> core = m_core;
-    if (GetDocumentPath() != file) {
+    if (!isShown) {
         const platform::Unattended unseen(&LogUnasked);
         core = OpenUnseen(file, m_core ? m_core->GetIOManager()->GetKnownPasswords()
                                        : m_coreSwitches.m_passwords);

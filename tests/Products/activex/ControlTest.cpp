@@ -547,6 +547,30 @@ TEST_F(ControlTest, APageKeepsWhatItHoldsWhenThereIsNothingNewer) {
     EXPECT_TRUE(waitFor([&] { return !m_control->GetDocumentPath().isEmpty(); }));
 }
 
+TEST_F(ControlTest, APageHoldsTheDocumentThatItShowsWhateverHasBecomeOfItsFile) {
+    Open();
+    Put("Zelvic3DPack", true);
+    const QString file = m_control->GetDocumentPath();
+    const auto countActors = [this] {
+        return m_control->GetVornic()
+            ->GetSceneManager()
+            ->GetActors(LitActorCategory::LIT_ALL)
+            .size();
+    };
+    const std::size_t actors = countActors();
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"replaced", [&] { m_user.write("sample.vrk", "<DocumentVRK/>"); }},
+        {"removed", [&] { QFile::remove(file); }}};
+    for (const auto& [name, change] : cases) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(WriteSample(file));
+        Put("DrawingName", file);
+        change();
+        m_control->load(SavePage());
+        EXPECT_EQ(countActors(), actors);
+    }
+}
+
 TEST_F(ControlTest, APageHoldsItsDocumentAsItWasChanged) {
     Open();
     Put("Zelvic3DPack", true);
