@@ -7,6 +7,7 @@
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitTile.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
@@ -90,7 +91,32 @@ void CenterLabelOn(CLitText& text, const LitViewProjection& projection, const sg
     if (label.GetTextPosition() != former) text.OnLabelMoved();
 }
 
+/// Panels hide a text only along with what it is about.
+bool LiesOnPanels(const CLitText& text, const LitViewProjection& projection) {
+    const CLitViewport& viewport = projection.GetViewport();
+    const auto isCovered = [&viewport](const QPointF& pixel) {
+        return LitFindPanelAt(viewport, pixel.toPoint(), false) != nullptr;
+    };
+    CLitDrawText& label = *text.GetDrawText();
+    const auto layout = text.Is2dOverlay() ? std::nullopt : label.LayOutInWindow(&viewport);
+    if (!layout) return false;
+    const QRectF box = layout->ToWindow(layout->GetBox());
+    const auto points = {box.center(), box.topLeft(), box.topRight(), box.bottomLeft(),
+                         box.bottomRight()};
+    const CLitFrame frame = label.GetWorldFrame();
+    return std::ranges::any_of(points, isCovered) &&
+           !std::ranges::all_of(label.GetLeaderEnds(), [&](const sglVec3f& end) {
+               const sglVec2f pixel = projection.Project(frame.PointToGlobal(end));
+               return isCovered({pixel.x, pixel.y});
+           });
+}
+
 } // namespace
+
+bool LitIsOnPanels(const CLitActor* actor) {
+    const auto* const text = dynamic_cast<const CLitText*>(actor);
+    return text && text->GetDrawText() && text->GetDrawText()->m_bOnPanels;
+}
 
 CLitCalloutManager::CLitCalloutManager() {
     const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
@@ -110,8 +136,10 @@ void CLitCalloutManager::PrepareTexts(CLitViewport& viewport) {
     if (!projection || LitTile::GetCurrent()) return;
     const bool measured = GetCalloutAutoSize() && !m_bWidestFrozen;
     if (measured) m_nWidestCallout = 0;
+    const bool hasPanels = !m_pVornic->GetSceneManager()->Get2dWidgets().empty();
     ForVisibleTexts(m_pVornic, [&](CLitText& text) {
         text.UpdateForView(*projection);
+        text.GetDrawText()->m_bOnPanels = hasPanels && LiesOnPanels(text, *projection);
         if (measured && text.IsCallout())
             m_nWidestCallout = std::max(
                 m_nWidestCallout, std::uint32_t(text.GetDrawText()->GetDisplayedText().size()));

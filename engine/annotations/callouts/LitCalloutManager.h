@@ -6,7 +6,11 @@
 #include "engine/viewport/LitICallouts.h"
 #include "Fennix/object/LitManager.h"
 
+class CLitActor;
 class CLitText;
+
+/// A text of the scene that lies on panels and is drawn over them.
+bool LitIsOnPanels(const CLitActor* actor);
 
 /// Keeps the document's texts where the camera has to show them: those on the paper at their
 /// places, and those with an automatic layout at free spots around the model. Holds the callout

@@ -46,6 +46,9 @@ struct LitLabelSettings {
     bool m_bSelectionBar = true;
     /// The automatic placement has found the anchor out of sight.
     bool m_bPlacementHidden = false;
+    /// Lies on panels of the sheet that don't cover what it is about: it is drawn over them. Told
+    /// before each frame.
+    bool m_bOnPanels = false;
     /// Drawing leaves the handles of a user-shaped leader where they are.
     bool m_bKeepAttachFrames = false;
     /// Font and leader have been given the document's sizes.

@@ -1,5 +1,6 @@
 #include "engine/interaction/picking/LitCandidates.h"
 
+#include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
@@ -62,14 +63,14 @@ bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     return anchor && anchor->m_bDraggable && !(nextActor && IsLabel(*nextActor));
 }
 
-/// The text of a label that is selected alone is drawn over everything, but tools work on what lies
-/// behind.
+/// The text of a label that lies on panels, or is selected alone, is drawn over everything, but
+/// tools work on what lies behind.
 bool IsOverRaisedText(const CLitViewport& viewport, const CLitSensor& sensor, const QPoint& point) {
     const auto* const text = dynamic_cast<const CLitText*>(&sensor);
     const CLitQueryManager* const tools = viewport.GetVornic()->GetQueryManager();
     const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
-    if (!text || !text->GetDrawText() || (tools && tools->HasActiveQuery()) || !selections ||
-        selections->GetSingleSelectedGroup() != text)
+    if (!text || !text->GetDrawText() || (tools && tools->HasActiveQuery()) ||
+        !(LitIsOnPanels(text) || (selections && selections->GetSingleSelectedGroup() == text)))
         return false;
     const auto layout = text->GetDrawText()->LayOutInWindow(&viewport);
     return layout && layout->ToWindow(layout->GetBox()).contains(point);

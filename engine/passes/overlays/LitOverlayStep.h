@@ -10,6 +10,8 @@ enum class LitOverlayStep {
     /// Texts that are laid out on the screen are placed and drawn. Not in tiles, and only while the
     /// renderer's annotation switch is on.
     LIT_TEXTS,
+    /// Texts that lie on panels are drawn over these.
+    LIT_TEXTS_ON_PANELS,
     /// Over the front widgets and the messages, while the renderer's compass switches are on.
     LIT_COMPASS
 };

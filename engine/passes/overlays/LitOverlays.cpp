@@ -103,7 +103,11 @@ void CLitOverlays::DrawStatsOverlay() {
     if (onScreen) DrawPivot();
     DrawLogo();
     DrawTextAnnotations();
-    if (!m_renderer.GetViewport()->IsPreparingFrame()) DrawWidgetLayer(LIT_LAYER_FRONT);
+    if (!m_renderer.GetViewport()->IsPreparingFrame()) {
+        DrawWidgetLayer(LIT_LAYER_FRONT);
+        if (switches.m_bAnnotations)
+            LitRunOverlayStep(LitOverlayStep::LIT_TEXTS_ON_PANELS, m_renderer);
+    }
     if (onScreen) m_renderer.DrawCaption(GetMessage());
     if (switches.m_bCompass && switches.m_bCompassAllowed)
         LitRunOverlayStep(LitOverlayStep::LIT_COMPASS, m_renderer);

@@ -1,3 +1,4 @@
+#include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitAxis.h"
@@ -112,7 +113,7 @@ void DrawHoveredActors(LitOverlayPainter& painter, const CLitRenderer& renderer,
         selection.IsAssemblyModeEffective() ? assemblyColor : settings.GetHighLightColor();
     const float factor = CLitPreferences::GetInstance().GetImageIntensityFactor();
     const float alpha = renderer.GetRC()->UsesFrameBuffers() ? 128 : 64;
-    painter.SetBehindPanels(true);
+    painter.SetBehindPanels(!std::ranges::all_of(all, LitIsOnPanels));
     painter.UseSceneDepth(all);
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(-2, -2);

@@ -2,6 +2,7 @@
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/passes/overlays/LitOverlayPainter.h"
 #include "engine/passes/overlays/LitOverlayStep.h"
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
@@ -43,6 +44,22 @@ void DrawAutoPlacedTexts(CLitRenderer& renderer) {
     }
 }
 
+void DrawTextsOnPanels(CLitRenderer& renderer) {
+    LitActorList texts = renderer.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS);
+    std::erase_if(texts, [&renderer](const CLitActor* text) {
+        return !text->IsVisible() || !LitIsOnPanels(text) ||
+               IsHiddenByCuttingPlanes(*text, *renderer.GetViewport());
+    });
+    if (texts.empty()) return;
+    const LitOverlayPainter painter(renderer, LIT_PASS_ORDINARY);
+    if (!painter) return;
+    glDisable(GL_DEPTH_TEST);
+    for (CLitActor* const text : texts)
+        text->Draw(&renderer.GetDC());
+}
+
 const LitOverlayRegistrar s_textOverlayRegistrar(LitOverlayStep::LIT_TEXTS, DrawAutoPlacedTexts);
+const LitOverlayRegistrar s_textsOnPanelsRegistrar(LitOverlayStep::LIT_TEXTS_ON_PANELS,
+                                                   DrawTextsOnPanels);
 
 } // namespace

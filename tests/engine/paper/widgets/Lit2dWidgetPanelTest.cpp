@@ -133,7 +133,7 @@ TEST_F(WidgetPanel, APictureTakesTheClicksOnALabelThatItHides) {
     Look();
     const QPoint point = GetBox(*label).center().toPoint();
     EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(point)), label.get());
-    const auto image = AddImage(QRectF(point - QPoint(60, 60), QSizeF(120, 120)));
+    const auto image = AddImage(QRectF(point, Project({})).normalized().adjusted(-60, -60, 60, 60));
     Look();
     EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(point)), image.get());
 }
@@ -166,12 +166,23 @@ TEST_F(WidgetPanel, TheColorsOfThePointerAndTheSelectionStayBehindIt) {
     EXPECT_NE(plain.pixel(220, 120), Look().pixel(220, 120));
 }
 
-TEST_F(WidgetPanel, TheSelectedLabelOfAPartIsSeenAndGrabbedOverIt) {
+TEST_F(WidgetPanel, HidesTheLabelOfAPartOnlyAlongWithThePartAndUntilItIsSelected) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto label = AddText("HHH", part.get(), {});
     const QPoint middle = FindInk(Look()).center();
-    const auto panel = AddPanel({middle - QPoint(60, 40), QSizeF(120, 80)});
+    const QRectF onText(middle - QPoint(60, 40), QSizeF(120, 80));
+    const auto panel = AddPanel(onText);
     const auto pick = [&] { return GetSelections().PickAt(GetSelections().GetPickArea(middle)); };
+    EXPECT_TRUE(FindInk(Look()).contains(middle));
+    EXPECT_EQ(pick(), label.get());
+    LitValue<CLitImageProperties> large;
+    large->SetHiResolution(true);
+    large->SetHiResolutionSizeX(2400);
+    const auto tiles = m_viewport->CaptureImage({.m_pSettings = &*large, .m_nBitsPerPixel = 24});
+    ASSERT_TRUE(tiles);
+    EXPECT_FALSE(FindInk(tiles->ToImage()).isEmpty());
+
+    panel->SetPixelRect(onText | QRectF(Project({}), QSizeF(20, 20)), m_viewport.get());
     EXPECT_TRUE(FindInk(Look()).isEmpty());
     EXPECT_EQ(pick(), panel.get());
     GetSelections().Select(label.get());
