@@ -3,6 +3,7 @@
 #include "engine/interaction/LitInteraction.h"
 #include "engine/interaction/picking/LitPickPass.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -146,7 +147,8 @@ void CLitKSelectionManager::SetBomRowObjects(const Groups& objects) {
 // The handles of the selected object come before whatever lies in front of them.
 void CLitKSelectionManager::UpdateHoverList(const QPoint& point, bool linksOnly) {
     CLitKAssyGroup* const selected = GetSingleSelectedGroup();
-    if (selected && selected->IsVisible() && (selected->IsPickable() || selected->IsScreenPicked()))
+    if (selected && AreHandlesSeen(*selected) &&
+        (selected->IsPickable() || selected->IsScreenPicked()))
         if (CLitAnchor* const anchor = PickAnchor(*selected, GetAnchorPickArea(point))) {
             SetHoveredSensor(selected);
             m_interaction->m_hover.m_anchor = anchor;

@@ -170,6 +170,10 @@ bool IsBranchSeen(CLitKAssyGroup& group) {
            std::ranges::any_of(actors, [](const CLitActor* actor) { return IsSeen(*actor); });
 }
 
+bool AreHandlesSeen(CLitKAssyGroup& group) {
+    return group.Is2dOverlay() ? group.IsVisible() : IsBranchSeen(group);
+}
+
 template <class T>
 static void KeepIfAny(std::vector<T*>& objects, bool (*test)(T&)) {
     const auto isKept = [test](T* object) { return test(*object); };

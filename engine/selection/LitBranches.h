@@ -46,6 +46,8 @@ void SpareLights(std::vector<CLitActor*>& actors);
 bool IsSeen(const CLitActor& actor);
 /// An assembly is as long as one of its actors is, and without any.
 bool IsBranchSeen(CLitKAssyGroup& group);
+/// Of a selected object. Those of a panel are, however faint it is.
+bool AreHandlesSeen(CLitKAssyGroup& group);
 /// Remove those that aren't seen, unless none is: then the user means them.
 /// @{
 void KeepSeen(std::vector<CLitActor*>& actors);

@@ -137,7 +137,7 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     for (CLitObject* const object : objects)
         // A hidden part is worth a hint in the scene, a hidden note only covers it.
         if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
-            group && (group->IsVisible() || !group->HasKind(NOTE_KINDS)) &&
+            group && (!group->HasKind(NOTE_KINDS) || AreHandlesSeen(*group)) &&
             (m_renderer.m_switches.m_bOverlays || !group->Is2dOverlay())) {
             groups.push_back(group);
             if (CLitActor* const actor = group->AsActor()) actors.push_back(actor);

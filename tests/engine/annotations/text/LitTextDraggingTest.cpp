@@ -141,6 +141,17 @@ TEST_F(LitTextDraggingTest, HandlesShapeTheLeader) {
     }
 }
 
+TEST_F(LitTextDraggingTest, ALabelThatHasFadedOutKeepsItsPart) {
+    const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
+    const CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
+    Set<CLitPropUChar>(*text, u"Actor.Alpha", 0);
+    const QImage without = Look();
+    GetSelections().Select(text.get());
+    EXPECT_EQ(CountDifferences(without, Look()), 0);
+    Drag(Seen(anchor), Project({0.6f, 0, 0}).toPoint());
+    EXPECT_EQ(anchor->GetOwner(), m_left.get());
+}
+
 TEST_F(LitTextDraggingTest, LeadersArePulledOutOfTheIconAndDroppedIntoIt) {
     for (const int kind : {LIT_ATTACH_SIMPLE, LIT_ATTACH_NONE}) {
         SCOPED_TRACE(kind);
