@@ -8,6 +8,7 @@
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/measure/LitMeasure.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/measurements/arcs/LitQuotationAngle.h"
 #include "engine/measurements/arcs/LitQuotationArc.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
@@ -16,6 +17,10 @@
 #include "engine/measurements/distances/LitQuotationPlanes.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitMissingContent.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
@@ -210,13 +215,28 @@ std::vector<LitRef<const Curve>> FindCurves(CLitActor& part) {
     return curves;
 }
 
-/// On the straight edges of the part; nothing if it has none.
+sglVec3f FindNearestOnEdge(const CLitCurve& edge, const sglVec3f& point) {
+    const sglVec3f local = edge.GetFrame().PointToLocal(point);
+    if (const auto* const line = dynamic_cast<const CLitLine*>(&edge))
+        return edge.GetFrame().PointToGlobal(
+            {std::clamp(local.x, 0.0f, float(line->GetLength())), 0, 0});
+    const auto& arc = dynamic_cast<const CLitArc&>(edge);
+    constexpr double CIRCLE = 2 * std::numbers::pi;
+    const double turn = std::atan2(local.y, local.x), angle = turn < 0 ? turn + CIRCLE : turn;
+    const double beyond = angle - arc.GetAngle();
+    const double nearest = beyond <= 0 ? angle : beyond < CIRCLE - angle ? arc.GetAngle() : 0;
+    const sglVec3f foot =
+        edge.GetFrame().PointToGlobal({float(arc.GetRadius() * std::cos(nearest)),
+                                       float(arc.GetRadius() * std::sin(nearest)), 0});
+    // Between its corners, a mesh lies within the circle.
+    return foot.distance(point) <= arc.GetRadius() / 100 ? point : foot;
+}
+
+/// On the edges of the part; nothing if it has none.
 std::optional<sglVec3f> FindNearestOnEdges(CLitActor& part, const sglVec3f& point) {
     std::optional<sglVec3f> nearest;
-    for (const auto& line : FindCurves<CLitLine>(part)) {
-        const sglVec3f start = line->GetFrame().GetOrigin(), way = line->GetFrame().GetXAxis();
-        const float along = std::clamp((point - start).dot(way), 0.0f, float(line->GetLength()));
-        const sglVec3f foot = start + way * along;
+    for (const auto& edge : FindCurves<CLitCurve>(part)) {
+        const sglVec3f foot = FindNearestOnEdge(*edge, point);
         if (!nearest || foot.distance(point) < nearest->distance(point)) nearest = foot;
     }
     return nearest;
@@ -553,16 +573,22 @@ bool IsCornerElsewhere(const CLitVornic& core, const CLitQuotationCoord& coordin
            !place->m_present.empty() && place->HasMoved();
 }
 
-bool HasBoxAnotherSize(const CLitVornic& core, const CLitQuotation& dimension) {
-    const CLitAnchor *const from = dimension.FindAnchor(0), *const to = dimension.FindAnchor(1);
-    const auto* const part = from ? dynamic_cast<const CLitActor*>(from->GetOwner()) : nullptr;
-    if (!part || !part->IsMesh() || !to || to->GetOwner() != part) return false;
-    const CLitBBox box = part->GetDrawablesBound();
-    const float tolerance = 2 * GetRounding(core, *part);
-    return !box.isEmpty() && std::ranges::any_of(std::array{0, 1, 2}, [&](int axis) {
-        const float length = std::abs(to->GetOrigin()[axis] - from->GetOrigin()[axis]);
-        return length > tolerance && std::abs(length - box.GetSize()[axis]) > tolerance;
-    });
+/// Of a part, in its coordinates, or of all parts in a group at rest, in the world; empty while
+/// some are missing. `rounding` is how far it may be off.
+CLitBBox FindBoxAtRest(const CLitVornic& core, CLitAssyGroup& measured, float& rounding) {
+    std::vector<CLitActor*> parts;
+    CollectBranchActors(&measured, parts, false);
+    std::erase_if(parts, [](const CLitActor* part) { return !part->IsMesh(); });
+    CLitBBox box;
+    rounding = 0;
+    if (LitHasMissingContent(measured)) return box;
+    for (const CLitActor* const part : parts) {
+        if (part->GetDrawables().empty()) return CLitBBox();
+        const CLitFrame place = part == &measured ? CLitFrame() : part->GetWorldFrameAtRest();
+        box.Merge(CLitOptimizer::GetListBound(part->GetDrawables(), place.GetMatrix()));
+        rounding = std::max(rounding, GetRounding(core, *part) * place.GetXAxis().length());
+    }
+    return box;
 }
 
 bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
@@ -589,6 +615,22 @@ bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
 }
 
 } // namespace
+
+bool HasBoxAnotherSize(const CLitVornic& core, const CLitQuotation& dimension) {
+    const CLitAnchor *const from = dimension.FindAnchor(0), *const to = dimension.FindAnchor(1);
+    if (!from || !to || LacksOwner(*from) || to->GetOwner() != from->GetOwner()) return false;
+    auto* const owner = dynamic_cast<CLitKAssyGroup*>(from->GetOwner());
+    CLitAssyGroup* const measured = owner ? owner : core.GetSceneManager()->GetAssyRoot();
+    const CLitFrame place = owner && !owner->IsMesh() ? owner->GetWorldFrameAtRest() : CLitFrame();
+    const sglVec3f way = place.VectorToGlobal(to->GetOrigin() - from->GetOrigin());
+    float tolerance = 0;
+    const CLitBBox box = FindBoxAtRest(core, *measured, tolerance);
+    tolerance *= 2;
+    return !box.isEmpty() && std::ranges::any_of(std::array{0, 1, 2}, [&](int axis) {
+        const float length = std::abs(way[axis]);
+        return length > tolerance && std::abs(length - box.GetSize()[axis]) > tolerance;
+    });
+}
 
 /// Of what was measured between points or faces.
 static std::vector<std::int32_t> ListMeasuredAnchors(const CLitQuotation& measurement) {
@@ -647,7 +689,7 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
     // The part may have changed since.
     const bool isNoted = coordinates ? coordinates->m_vCorner != sglVec3f()
                                      : drawable && drawable->m_bBetweenCorners;
-    if (!isNoted && isUnknown(u"Quotation.Radii")) {
+    if (!isNoted) {
         for (const std::int32_t id : ids)
             measurement.m_radii[id] = FindMeasuredRadius(core, measurement, id);
         if (measurement.m_radii != sglVec3f()) keep(u"Quotation.Radii");
@@ -665,7 +707,7 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
         coordinates->m_vCorner = coordinates->FindAnchor(LIT_ANCHOR_TARGET)->GetOrigin();
         keep(u"Quotation.Corner");
     }
-    if (drawable && !ids.empty() && isUnknown(u"Quotation.Corners") && isOfParts()) {
+    if (drawable && !isNoted && !ids.empty() && isOfParts()) {
         drawable->m_bBetweenCorners = true;
         keep(u"Quotation.Corners");
     }

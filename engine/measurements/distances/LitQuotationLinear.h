@@ -33,7 +33,7 @@ public:
     void CopyFrom(const CLitModifiable& source) override;
     std::vector<sglVec3f> GetEdgePoints() const override { return {}; }
 
-    /// Measured was an edge of the box around a part.
+    /// Measured was an edge of the box around a part, or around all of its group or document.
     bool m_bOfBox = false;
 };
 

@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKFluxManager.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
+#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/render/renderer/LitCutAway.h"
@@ -26,15 +27,13 @@ CLitKAssyGroup* FindCommonGroup(const std::vector<CLitActor*>& parts) {
 }
 
 /// In the world, on a part or a group, or free.
-LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitKAssyGroup* owner, bool isOfPart,
-                                       const LitSpan& span, const sglVec3f& labelPoint,
-                                       const QString& name) {
+LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitKAssyGroup* owner, const LitSpan& span,
+                                       const sglVec3f& labelPoint, const QString& name) {
     const auto dimension = CreateMeasurement<CLitQuotationBetweenPoints>(&core);
     CLitDrawText& label = *dimension->GetDrawText();
     label.SetTextColor({0, 0, 128, 255});
     label.m_nAttachKind = LIT_ATTACH_MODEL;
     label.m_bShowAttachLine = true;
-    dimension->GetDrawableAs<CLitDrawQuotationBetweenPoints>()->m_bOfBox = isOfPart;
     dimension->SetSizeInPaperSpace(CLitPreferences::GetInstance().GetAnnotationRelativeVornic());
     std::int32_t id = 0;
     for (const sglVec3f& end : {span.m_from, span.m_to}) {
@@ -47,6 +46,9 @@ LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitKAssyGroup* owner, 
         dimension->AddAnchor(anchor.get());
     }
     dimension->UpdateFromAnchors();
+    // Several parts may be some of their group.
+    dimension->GetDrawableAs<CLitDrawQuotationBetweenPoints>()->m_bOfBox =
+        !HasBoxAnotherSize(core, *dimension);
     dimension->SetPosition(dimension->GetWorldFrame().PointToLocal(labelPoint));
     dimension->SetDisplayName(name);
     ApplyCurrentStyle(core, *dimension);
@@ -113,7 +115,7 @@ CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const sglVec3f& cor
         if (frame.VectorToGlobal(edge).length() <= flat) continue;
         const sglVec3f end = corner + edge;
         dimensions.push_back(MakeOverallDimension(
-            m_core, owner, part != nullptr, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
+            m_core, owner, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
             frame.PointToGlobal(end + side * (edge.length() / 5)),
             MakeMeasurementName(m_core, LIT_WORD_LINEAR, int(dimensions.size()))));
     }

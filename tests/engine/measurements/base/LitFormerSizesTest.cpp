@@ -142,6 +142,18 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     }
 }
 
+TEST_F(LitFormerSizesTest, OfAllPartsAreToldOnceOneOfThemHasGrown) {
+    const auto part = test::AddSolid(*m_core, MakePart({}));
+    const auto inside = test::AddSolid(*m_core, test::MakeTubeCorners(0.05f, 0.02f, 0.1f, 8));
+    const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
+    overall->SetObjects({part.get(), inside.get()});
+    GetHistory().PushCommand(overall);
+    SaveAtRestAndReopen();
+    TellOfChangedParts(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+    EXPECT_NE(TellOfOtherPart(MakePart({.width = 0.7f})), "");
+}
+
 TEST_F(LitFormerSizesTest, OfPointsOnFacesAreToldOnceTheFaceHasMoved) {
     struct Steps {
         float low = 0, high = FRONT, right = 0.8f;
@@ -289,13 +301,19 @@ TEST_F(LitFormerSizesTest, CornersOfACutLieOnEdgesOfThePart) {
     test::AddPlane(*m_core, end, {way.y, -way.x, 0});
     const std::vector<sglVec3f> rim{GetRim(sizes, 0), end, GetRim(sizes, 0.25f)};
     EXPECT_NE(Measure<CLitQueryQuotationArc>(rim), "");
+    const QString radius = Measure<CLitQueryQuotationBetweenPoints>({{-1, -0.6f, FRONT}, end});
     EXPECT_NE(Measure<CLitQueryQuotationRadius3Points>(rim, {}, true), "");
     SaveAtRestAndReopen();
     TellOfChangedParts(*m_core);
     EXPECT_EQ(ErrorsOf(*m_core), "");
-    for (const auto& [present, isTold] :
-         {std::pair(Sizes{.height = 0.5f}, true), {Sizes{.width = 0.7f}, false}})
-        EXPECT_EQ(
-            QString::fromStdString(TellOfOtherPart(makePart(present))).contains(height + u':'),
-            isTold);
+    const struct {
+        Sizes present;
+        QStringList told;
+    } cases[] = {{{.height = 0.5f}, {height}}, {{.width = 0.7f}, {}}, {{.radius = 0.9f}, {radius}}};
+    for (const auto& [present, told] : cases) {
+        const QString message = QString::fromStdString(TellOfOtherPart(makePart(present)));
+        for (const QString& reading : {height, radius})
+            EXPECT_EQ(message.contains(reading + u':'), told.contains(reading))
+                << message.toStdString();
+    }
 }
