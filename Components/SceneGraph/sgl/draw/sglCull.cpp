@@ -77,15 +77,11 @@ void sglCull<T>::addDrawable(sglDrawable& drawable, const sglStateSet& stateSet)
     const sglBoxBound& box = drawable.getLastBound();
     const sglDrawItem item{&drawable, &stateSet, &table, &getTransform()};
     const sglStateTable::Order order = table.orderOf(drawable);
-    if (order == sglStateTable::Grouped) {
+    if (order == sglStateTable::Grouped)
         m_pool.addGrouped(item);
-    } else {
-        sglBoxBound seen;
-        for (unsigned corner = 0; corner < 8; ++corner)
-            seen.expandByPoint(getTransform().transformPoint(cornerOf(box, corner)).xyz());
+    else
         m_pool.addByDistance(item, order == sglStateTable::BackToFront,
-                             getTransform().transformPoint((box.min + box.max) * 0.5f).xyz(), seen);
-    }
+                             getTransform().transformPoint((box.min + box.max) * 0.5f).xyz());
     if (table.highlighted) m_bounds.push_back({item.transform, &box});
 }
 

@@ -41,26 +41,6 @@ bool coversOthers(const sglDrawItem& item) {
            item.table->get<sglMaterial>(sglStateletType::Material).getAlpha() >= LEAST_OPACITY;
 }
 
-/// Where a box of the eye's coordinates lies in the picture, whose edges are at -1 and 1.
-sglBoxBound findInPicture(const sglBoxBound& box, const sglMatrixf& projection) {
-    sglBoxBound found;
-    for (unsigned number = 0; number < 8; ++number) {
-        const sglVec3f place = cornerOf(box, number);
-        const sglVec4f corner = projection * sglVec4f{place.x, place.y, place.z, 1};
-        // It reaches behind the eye.
-        if (box.isEmpty() || !(corner.w > 0)) return {{-1, -1, -1}, {1, 1, 1}};
-        found.expandByPoint(corner.xyz() * (1 / corner.w));
-    }
-    return found;
-}
-
-/// In the picture.
-bool liesBeside(const sglBoxBound& a, const sglBoxBound& b) {
-    constexpr float WIDTH_OF_LINES = 0.02f;
-    return std::max({a.min.x - b.max.x, b.min.x - a.max.x, a.min.y - b.max.y, b.min.y - a.max.y}) >
-           WIDTH_OF_LINES;
-}
-
 /// What is new among the next items gets its buffers together.
 template <typename Iterator>
 void prepareFrom(Iterator item, Iterator end, sglStateCache& cache) {
@@ -113,13 +93,13 @@ void sglCullDrawablePool::addGrouped(const sglDrawItem& item) {
 }
 
 void sglCullDrawablePool::addByDistance(const sglDrawItem& item, bool backToFront,
-                                        const sglVec3f& place, const sglBoxBound& box) {
+                                        const sglVec3f& place) {
     if (!sgl::s_draw_sorted) return;
     float key = place.dot(place);
     // A broken matrix puts things nowhere; they still need a place in the order.
     if (std::isnan(key)) key = 0;
     if (key != 0 && item.drawable->sortsLast()) key = -1 / key;
-    (backToFront ? m_back : m_front).push_back({item, key, box});
+    (backToFront ? m_back : m_front).push_back({item, key});
     m_depthSorted = false;
 }
 
@@ -178,13 +158,8 @@ void sglCullDrawablePool::draw(sglStateCache& cache) {
     };
     // Surfaces that one can see through lie around and in each other, so that no order of them is
     // right everywhere. What is seen first covers the most: it comes last in each pixel.
-    sglMatrixf projection;
-    glGetFloatv(GL_PROJECTION_MATRIX, projection.data());
-    sglBoxBound covered; // of the picture
-    if (sgl::s_depth_target)
-        for (const DepthItem& item : m_back)
-            if (coversOthers(item)) covered.expandByBox(findInPicture(item.box, projection));
-    const bool splits = !covered.isEmpty() && sgl::s_depth_target->begin();
+    const bool splits = sgl::s_depth_target && std::ranges::any_of(m_back, coversOthers) &&
+                        sgl::s_depth_target->begin();
     unsigned nearest = 0;
     if (splits) {
         cache.setDepthsOnly(true);
@@ -208,9 +183,7 @@ void sglCullDrawablePool::draw(sglStateCache& cache) {
     cache.announceSurface();
     for (const bool behind : {true, false}) {
         split.keepBehind(behind);
-        drawInTime(m_back, cache, [&](const DepthItem& item) {
-            // Beside the surfaces that cover others, nothing lies behind them.
-            if (behind && liesBeside(findInPicture(item.box, projection), covered)) return;
+        drawInTime(m_back, cache, [&](const sglDrawItem& item) {
             // Texts and the like draw themselves in a way of their own.
             const bool isWhole = item.drawable->getPrimitiveClass() == SGL_OTHER_PRIMITIVES;
             if (isWhole && behind) return;

@@ -1,19 +1,13 @@
 #pragma once
 
-#include "sgl/base/sglBoxBound.h"
 #include "sgl/draw/sglDrawItem.h"
+#include "sgl/sglVec.h"
 
 #include <cstdint>
 #include <vector>
 
 class sglFrameStats;
 class sglStateCache;
-
-/// One of a box's eight corners.
-inline sglVec3f cornerOf(const sglBoxBound& box, unsigned number) {
-    return {number & 1 ? box.max.x : box.min.x, number & 2 ? box.max.y : box.min.y,
-            number & 4 ? box.max.z : box.min.z};
-}
 
 /// What a cull pass found visible, in the order of drawing: first what hides things behind it,
 /// grouped so that OpenGL's state changes little, then what must be drawn by its distance.
@@ -27,10 +21,8 @@ public:
 
     void clear();
     void addGrouped(const sglDrawItem& item);
-    /// `box` is where the drawable lies, in the coordinates of the eye. Drawables that lie around
-    /// the same `place` have the same distance, however large they are.
-    void addByDistance(const sglDrawItem& item, bool backToFront, const sglVec3f& place,
-                       const sglBoxBound& box);
+    /// `place` is where the drawable lies, in the coordinates of the eye.
+    void addByDistance(const sglDrawItem& item, bool backToFront, const sglVec3f& place);
 
     /// Puts everything into the order of drawing.
     void sort();
@@ -49,7 +41,6 @@ private:
     };
     struct DepthItem : sglDrawItem {
         float key; ///< squared distance from the eye; negative for what comes last
-        sglBoxBound box;
     };
 
     bool isBefore(const GroupedItem& a, const GroupedItem& b) const;
