@@ -32,6 +32,7 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "platform/Input.h"
+#include "platform/Prompts.h"
 
 #include <QElapsedTimer>
 
@@ -507,6 +508,9 @@ void CLitCmdChangeVisibility::Capture() {
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
     m_bRests = m_bLasting && core && !core->IsChangingView();
+    // What pages hide is in the next file, while people are asked about what they hide.
+    if (m_bRests && platform::Unattended::isScriptAtWork() && ChangesAnything())
+        core->GetCommandManager()->SetModified();
     if (keyframer) m_touched.Clear(*keyframer);
     m_hiddenLooks.clear();
     for (auto& [actor, mode] : m_before) {

@@ -126,10 +126,15 @@ protected:
         command->GetMap().SetProperty(&object, value);
         core.GetCommandManager()->PushCommand(command);
     }
-    CLitActor* FindPart() {
+    CLitActor* FindPart(const QString& name = QStringLiteral("Cable gland")) {
         const LitActorList parts =
             m_control->GetVornic()->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
-        return *std::ranges::find(parts, QStringLiteral("Cable gland"), &CLitActor::GetDisplayName);
+        return *std::ranges::find(parts, name, &CLitActor::GetDisplayName);
+    }
+    /// As scripts name it.
+    QString Name(const char* part) {
+        return QStringLiteral("<CLitSelection><CLitModifiable Ident=\"%1\"/></CLitSelection>")
+            .arg(FindPart(part)->GetIdent());
     }
     /// In a view that is shown anew.
     float GetPlaceInView() {
@@ -609,6 +614,23 @@ TEST_F(ControlTest, APageHoldsItsDocumentAsItWasChanged) {
     ASSERT_TRUE(m_control->activate());
     ASSERT_TRUE(m_control->GoToView("Dimensions"));
     EXPECT_EQ(m_control->GetVornic()->GetViewportManager()->GetRenderMode(), LIT_RENDER_WIREFRAME);
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(ControlTest, APageHoldsWhatItHasHiddenItselfAndNotWhatItsUserHas) {
+    Open();
+    Put("Zelvic3DPack", true);
+    const QString gland = Name("Cable gland"), housing = Name("Motor housing");
+    // The document has a file of its own, then it lies in the page alone.
+    for (const int visibility : {2, 1}) {
+        m_control->invokeByName("SetVisibility", InvokeKind::Call, {gland, visibility, 0});
+        Put("Selection", housing);
+        m_frame->GetCommands().Run(COMMAND_HIDE_SELECTION);
+        EXPECT_EQ(m_control->GetVisibility(housing), 2);
+        m_control->load(SavePage());
+        EXPECT_EQ(m_control->GetVisibility(gland), visibility);
+        EXPECT_EQ(m_control->GetVisibility(housing), 1);
+    }
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
