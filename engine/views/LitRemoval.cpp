@@ -23,6 +23,7 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
+#include "platform/Prompts.h"
 
 #include <QSet>
 
@@ -172,18 +173,46 @@ std::vector<CLitAssyNode*> FindCalloutsOf(CLitVornic& core, const CLitCmdChangeA
     return callouts;
 }
 
-/// The views that came with linked products show nothing without them.
-void AddRemovalOfBroughtViews(CLitCmdComposite& step, const CLitVornic& core,
-                              const CLitCmdChangeActors& removal) {
+/// The view says what alone is seen, and that is taken out.
+bool LosesAllItShows(CLitView& view, const CLitCmdChangeActors& removal) {
+    const auto& applied = view.m_applied;
+    if (!applied.m_bObject || !applied.m_bVisibility || applied.m_bSelection) return false;
+    bool hasShown = false;
+    for (const LitVisibility state : {LIT_LIVING, LIT_GHOSTLY}) {
+        const CLitView::State& shown = view.GetActorState(state, true);
+        if (!shown.m_handles.empty()) return false;
+        for (const auto& object : shown.m_objects.GetAll()) {
+            if (object->IsSpecialActor() && !object->HasKind(LIT_KIND_PUBLICATION)) continue;
+            if (!removal.IsTakenOut(object.get())) return false;
+            hasShown = true;
+        }
+    }
+    return hasShown;
+}
+
+/// Views that came with linked products go with them. So do those that show nothing without the
+/// assemblies that somebody deletes: a product may have become the document's own.
+void AddRemovalOfViews(CLitCmdComposite& step, const CLitVornic& core,
+                       const CLitCmdChangeActors& removal) {
     std::vector<CLitKAssyGroup*> groups;
     core.GetSceneManager()->ListAssyGroups(groups);
     QSet<QString> brought;
-    for (const CLitKAssyGroup* const group : groups)
-        if (removal.IsTakenOut(group)) brought += group->GetInstanceContent();
-    if (brought.isEmpty()) return;
-    const auto views = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
-    for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
-        if (brought.contains(view->GetName())) views->RemoveView(view.get());
+    bool takesAssembly = false, leavesPart = false;
+    for (const CLitKAssyGroup* const group : groups) {
+        const bool isTakenOut = removal.IsTakenOut(group);
+        if (isTakenOut) brought += group->GetInstanceContent();
+        takesAssembly |= isTakenOut && !group->IsActor();
+        leavesPart |= !isTakenOut && group->IsActor() && !group->IsSpecialActor();
+    }
+    // Whoever empties the document, as pages do part by part, fills it again.
+    const bool cleansUp = takesAssembly && leavesPart && !platform::Unattended::isScriptAtWork();
+    LitRef<CLitCmdChangeListViews> views;
+    for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
+        if (!brought.contains(view->GetName()) && !(cleansUp && LosesAllItShows(*view, removal)))
+            continue;
+        if (!views) views = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
+        views->RemoveView(view.get());
+    }
     step.AddCommand(views);
 }
 
@@ -213,7 +242,7 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());
     CameraLeaving(core, gone).AddCommandsTo(step);
     step.AddCommand(removal);
-    AddRemovalOfBroughtViews(step, core, *removal);
+    AddRemovalOfViews(step, core, *removal);
     for (CLitAssyNode* const actor : gone)
         if (auto* const capture = dynamic_cast<CLitIUpdatableCapture*>(actor))
             capture->ReleaseView(step, gone);

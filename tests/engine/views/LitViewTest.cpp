@@ -1024,3 +1024,29 @@ TEST_F(LitViewTest, ViewsOfALinkedProductGoWithItAndComeBackInTheirPlaces) {
     m_core->GetCommandManager()->Undo();
     EXPECT_EQ(std::vector(views.begin(), views.end()), before);
 }
+
+TEST_F(LitViewTest, ViewsThatShowNothingWithoutADeletedAssemblyGoWithIt) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakePart(MakeGeode({MakeLitTriangle()}), group.get());
+    GetManager().AddActorsToVisibilitySets({part.get()});
+    const auto whole = Capture(QStringLiteral("Whole"));
+    SetMode(0, LIT_MODE_HIDDEN);
+    SetMode(1, LIT_MODE_HIDDEN);
+    const auto some = Capture(QStringLiteral("Some"));
+    SetMode(2, LIT_MODE_HIDDEN);
+    const auto alone = Capture(QStringLiteral("Alone"));
+    const auto deleteAndUndo = [&](const std::vector<CLitKAssyGroup*>& objects) {
+        CLitUICommands(nullptr, m_core.get()).DeleteActors(objects);
+        const auto& views = GetManager().GetViews();
+        const std::vector left(views.begin(), views.end());
+        m_core->GetCommandManager()->Undo();
+        return left;
+    };
+    const std::vector all{whole, some, alone};
+    EXPECT_EQ(deleteAndUndo({group.get()}), std::vector({whole, some}));
+    // A part is replaced more often, and so is all that there is.
+    EXPECT_EQ(deleteAndUndo({part.get()}), all);
+    EXPECT_EQ(deleteAndUndo({group.get(), m_parts[0].get(), m_parts[1].get(), m_parts[2].get()}),
+              all);
+}
