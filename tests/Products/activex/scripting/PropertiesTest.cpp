@@ -3,11 +3,9 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitKBOMManager.h"
-#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKPropertyManager.h"
-#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitViewManager.h"
@@ -155,16 +153,7 @@ TEST_F(ScriptedProperties, colours_and_opacities_of_coloured_groups_are_told_as_
 }
 
 TEST_F(ScriptedProperties, annotations_are_scaled_once_with_their_group) {
-    const auto note = LitMake<CLitText>(&GetCore());
-    const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
-    command->AddActor(note.get(), dynamic_cast<CLitKAssyGroup*>(
-                                      GetCore().GetObjGlobalServer()->FindModifiable("G2")));
-    GetCore().GetCommandManager()->PushCommand(command);
-    const auto end = LitMake<CLitAnchor3D>();
-    end->m_nId = 0;
-    end->SetOrigin({1, 2, 3});
-    note->AddAnchor(end.get());
-    note->CaptureNeutralSet();
+    const LitRef<CLitText> note = AddNote("G2");
     Call("SetPropertySet", Named("G2#"),
          Set(R"(<Scale.X Value="2"/><Scale.Y Value="2"/><Scale.Z Value="2"/>)"));
     const sglVec3f at = note->GetAnchorMap().begin()->second->GetWorldFrame().GetOrigin();

@@ -9,7 +9,6 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
-#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -212,19 +211,7 @@ TEST_F(MovedPublications, light_and_cut_nothing_a_second_time) {
 }
 
 TEST_F(MovedPublications, come_back_to_their_places) {
-    auto& group =
-        dynamic_cast<CLitKAssyGroup&>(*GetCore().GetObjGlobalServer()->FindModifiable("G1"));
-    const auto axes = LitMake<CLitCS>(&GetCore());
-    const auto note = LitMake<CLitText>(&GetCore());
-    const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
-    command->AddActor(axes.get(), &group);
-    command->AddActor(note.get(), &group);
-    GetCore().GetCommandManager()->PushCommand(command);
-    const auto end = LitMake<CLitAnchor3D>();
-    end->m_nId = 0;
-    end->SetOrigin({1, 2, 3});
-    note->AddAnchor(end.get());
-    note->CaptureNeutralSet();
+    AddNote("G1", {LitMake<CLitCS>(&GetCore()).get()});
 
     const std::vector<std::string> before = ListPlaces();
     EXPECT_EQ(before, (std::vector<std::string>{"1.00 2.00 3.00", "100.00 0.00 0.00"}));

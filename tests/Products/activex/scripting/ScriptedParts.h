@@ -1,7 +1,10 @@
 #pragma once
 
+#include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
@@ -62,6 +65,23 @@ protected:
             dynamic_cast<CLitActor*>(GetCore().GetObjGlobalServer()->FindModifiable(ident));
         EXPECT_TRUE(part) << ident.toStdString();
         return *part;
+    }
+    /// Points at (1, 2, 3) of the world. It comes in one step with the actors.
+    LitRef<CLitText> AddNote(const QString& group, const std::vector<CLitActor*>& others = {}) {
+        auto& parent =
+            dynamic_cast<CLitKAssyGroup&>(*GetCore().GetObjGlobalServer()->FindModifiable(group));
+        const auto note = LitMake<CLitText>(&GetCore());
+        const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
+        for (CLitActor* const other : others)
+            command->AddActor(other, &parent);
+        command->AddActor(note.get(), &parent);
+        GetCore().GetCommandManager()->PushCommand(command);
+        const auto end = LitMake<CLitAnchor3D>();
+        end->m_nId = LIT_ANCHOR_TARGET;
+        end->SetOrigin({1, 2, 3});
+        note->AddAnchor(end.get());
+        note->CaptureNeutralSet();
+        return note;
     }
     /// Of the actors, a digit each: LitVisibilityMode.
     std::string GetModes(const QStringList& idents) {
