@@ -16,7 +16,21 @@ static bool CoversInside(std::int32_t id) {
     return id == s_nColor || id == s_nAlpha;
 }
 
-void LitChangesInView::Note(const CLitModifiable& object, const CLitCommand& step,
+const LitChangesInView::Object* LitChangesInView::Find(const CLitModifiable* object) const {
+    const auto known = m_objects.find(object);
+    return known != m_objects.end() && known->second.m_self->GetTarget() ? &known->second : nullptr;
+}
+
+LitChangesInView::Object& LitChangesInView::Take(CLitModifiable& object) {
+    Object& noted = m_objects[&object];
+    if (!noted.m_self || !noted.m_self->GetTarget()) {
+        noted = {};
+        noted.m_self = LitMake<CLitHandle>(&object);
+    }
+    return noted;
+}
+
+void LitChangesInView::Note(CLitModifiable& object, const CLitCommand& step,
                             const CLitPropertySet* values) {
     if (!step.IsByScript()) Note(object, step.GetNumber());
     std::vector<CLitProperty*> list;
@@ -27,7 +41,7 @@ void LitChangesInView::Note(const CLitModifiable& object, const CLitCommand& ste
         const CLitProperty* const former = LitFindFormer(object, id);
         // Pages give a viewport all that they have read of it, with one other value in it.
         if (!present || (former && LitIsSameValue(object, *present, former))) continue;
-        Setters& setters = m_objects[&object].m_values[id];
+        Setters& setters = Take(object).m_values[id];
         if (step.IsByScript())
             setters.m_bByPage = true;
         else
@@ -35,8 +49,8 @@ void LitChangesInView::Note(const CLitModifiable& object, const CLitCommand& ste
     }
 }
 
-void LitChangesInView::Note(const CLitModifiable& object, std::uint64_t step) {
-    m_objects[&object].m_steps.push_back(step);
+void LitChangesInView::Note(CLitModifiable& object, std::uint64_t step) {
+    Take(object).m_steps.push_back(step);
 }
 
 void LitChangesInView::Forget(const CLitModifiable& object, const CLitCommand& step) {
@@ -54,19 +68,17 @@ void LitChangesInView::LeaveOut() {
 }
 
 bool LitChangesInView::IsChanged(const CLitModifiable* object, bool onlyNews) const {
-    const auto known = m_objects.find(object);
-    return known != m_objects.end() &&
-           std::ranges::any_of(known->second.m_steps, [&](std::uint64_t step) {
+    const Object* const known = Find(object);
+    return known && std::ranges::any_of(known->m_steps, [&](std::uint64_t step) {
                return !onlyNews || !m_leftOut.contains(step);
            });
 }
 
 bool LitChangesInView::IsSet(const CLitModifiable& object, std::int32_t id) const {
     if (IsEmpty()) return false;
-    if (const auto known = m_objects.find(&object); known != m_objects.end()) {
-        const auto setters = known->second.m_values.find(id);
-        if (setters != known->second.m_values.end() && !setters->second.m_ofUser.empty())
-            return true;
+    if (const Object* const known = Find(&object)) {
+        const auto setters = known->m_values.find(id);
+        if (setters != known->m_values.end() && !setters->second.m_ofUser.empty()) return true;
     }
     // Otherwise a group's colour would cover what was given in it since.
     const auto* const group =
@@ -80,9 +92,9 @@ bool LitChangesInView::IsSet(const CLitModifiable& object, std::int32_t id) cons
 std::vector<LitChangesInView::Value> LitChangesInView::FindOthers(const CLitModifiable& object,
                                                                   bool onlyNews) const {
     std::vector<Value> others;
-    const auto known = m_objects.find(&object);
-    if (known == m_objects.end()) return others;
-    for (const auto& [id, setters] : known->second.m_values) {
+    const Object* const known = Find(&object);
+    if (!known) return others;
+    for (const auto& [id, setters] : known->m_values) {
         const auto& ofUser = setters.m_ofUser;
         const bool isLeftOut =
             onlyNews && !ofUser.empty() && m_leftOut.contains(ofUser.back().first);
@@ -98,7 +110,9 @@ LitChangesInView LitChangesInView::GetOfPages() const {
     LitChangesInView ofPages;
     for (const auto& [object, changes] : m_objects)
         for (const auto& [id, setters] : changes.m_values)
-            if (setters.m_bByPage) ofPages.m_objects[object].m_values[id].m_bByPage = true;
+            if (CLitModifiable* const target = changes.m_self->GetTarget();
+                target && setters.m_bByPage)
+                ofPages.Take(*target).m_values[id].m_bByPage = true;
     return ofPages;
 }
 

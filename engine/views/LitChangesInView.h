@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/document/core/LitForwardRef.h"
+#include "engine/scene/group/LitHandleT.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -19,9 +20,9 @@ class CLitPropertySet;
 class LitChangesInView {
 public:
     /// The step has just shown or hidden the object, or given it these values.
-    void Note(const CLitModifiable& object, const CLitCommand& step, const CLitPropertySet* values);
+    void Note(CLitModifiable& object, const CLitCommand& step, const CLitPropertySet* values);
     /// By the user.
-    void Note(const CLitModifiable& object, std::uint64_t step);
+    void Note(CLitModifiable& object, std::uint64_t step);
     /// The step was undone.
     void Forget(const CLitModifiable& object, const CLitCommand& step);
     /// The user doesn't want the view to have what he has changed. What is undone at that time
@@ -49,11 +50,16 @@ private:
         std::vector<std::pair<std::uint64_t, LitForwardRef<CLitProperty>>> m_ofUser;
     };
     struct Object {
+        /// Empty once the object is gone: another one may have its address then.
+        LitRef<CLitHandle> m_self;
         /// Those of the user.
         std::vector<std::uint64_t> m_steps;
         std::map<std::int32_t, Setters> m_values;
     };
-    // Only to be compared with: some may be gone.
+    /// Null for an object that hasn't been noted.
+    const Object* Find(const CLitModifiable* object) const;
+    Object& Take(CLitModifiable& object);
+
     std::map<const CLitModifiable*, Object> m_objects;
     // Steps, also those that were undone since: they may be redone.
     std::set<std::uint64_t> m_leftOut;

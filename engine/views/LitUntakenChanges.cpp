@@ -324,9 +324,10 @@ LitKeeper LitFindKeeper(const CLitVornic& core, CLitModifiable& object, const CL
                                                                     : keeper;
     if (LitIsViewApart(core)) return keeper;
     if (LitIsInStartView(core)) {
-        const bool isOwn = core.GetViewManager()->m_ownOfStartView.contains(
-            {&object, value ? value->GetNameID() : 0});
-        return isOwn ? LitKeeper::VIEW : LitKeeper::ANIMATION_AND_VIEW;
+        const auto& own = core.GetViewManager()->m_ownOfStartView;
+        const auto found = own.find({&object, value ? value->GetNameID() : 0});
+        return found != own.end() && found->second->GetTarget() ? LitKeeper::VIEW
+                                                                : LitKeeper::ANIMATION_AND_VIEW;
     }
     return keeper == LitKeeper::VIEW ? LitKeeper::ANIMATION_AND_VIEW : LitKeeper::ANIMATION;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/document/core/LitForwardRef.h"
+#include "engine/scene/group/LitHandleT.h"
 #include "engine/settings/profiles/LitKProfileManager.h"
 #include "engine/views/LitShownForLook.h"
 #include "engine/views/LitViewProperties.h"
@@ -66,8 +67,8 @@ public:
     /// Nobody has chosen a view since the document was opened in one.
     bool m_bStartView = false;
     /// What that one had otherwise than the animation: numbers of properties, or 0 for whether an
-    /// object was shown. Only to be compared with: some may be gone.
-    std::set<std::pair<const CLitModifiable*, std::int32_t>> m_ownOfStartView;
+    /// object was shown. Handles without a target are those of objects that are gone.
+    std::map<std::pair<const CLitModifiable*, std::int32_t>, LitRef<CLitHandle>> m_ownOfStartView;
     LitShownForLook m_shownForLook;
     /// In bytes
     static std::size_t GetSizeOf(const MissingContent& content) {

@@ -64,7 +64,7 @@ void NoteOwnOfStartView(const CLitVornic& core) {
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
         if (actor->GetAssyRoot() && actor->IsUpdateEnabled() &&
             actor->GetVisibilityAtRest() != LitVisibility(actor->GetVisibilityMode()))
-            own.emplace(actor, 0);
+            own[{actor, 0}] = LitMake<CLitHandle>(actor);
     // Another view may have the object at rest.
     const auto addValues = [&own](CLitModifiable& object, const CLitPropertySet* set,
                                   const CLitView& other) {
@@ -75,7 +75,7 @@ void NoteOwnOfStartView(const CLitVornic& core) {
             const LitRef<CLitProperty> record = other.GetRecord(object, id);
             if (!LitIsSameValue(object, *value,
                                 record ? record.get() : object.GetNeutralProperty(id)))
-                own.emplace(&object, id);
+                own[{&object, id}] = LitMake<CLitHandle>(&object);
         }
     };
     for (const auto& [object, set] : view->GetPropertyMap().GetObjectSets())
