@@ -1,9 +1,11 @@
 #include "engine/views/camera/LitUprightCamera.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -22,6 +24,7 @@
 
 #include <cmath>
 #include <optional>
+#include <set>
 #include <utility>
 
 namespace {
@@ -36,6 +39,12 @@ sglMatrixf GetTurn(const sglVec3f& target, const CLitFrame& former, const CLitFr
            sglMatrixf::translation(-target);
 }
 
+/// Who looks like that sees the axis upright.
+bool IsUpright(const CLitFrame& seen, const CLitFrame& vertical) {
+    const sglVec3f up = seen.VectorToLocal(vertical.GetZAxis());
+    return std::abs(up.x) < 1e-3f && up.y > -1e-3f;
+}
+
 /// Null for what doesn't move, such as an eye that rides on a part.
 LitRef<CLitProperty> TurnPlace(const CLitProperty* place, const sglVec3f& target,
                                const CLitFrame& former, const CLitFrame& present) {
@@ -43,17 +52,43 @@ LitRef<CLitProperty> TurnPlace(const CLitProperty* place, const sglVec3f& target
     return turned && MovePlace(*turned, GetTurn(target, former, present), true) ? turned : nullptr;
 }
 
-/// Where the document's camera rests. Null if it doesn't rest anywhere yet.
-LitRef<CLitProperty> TurnEye(const CLitCameraActor& camera, const CLitFrame& former,
-                             const CLitFrame& present) {
-    const auto find = [&camera](std::int32_t anchor) {
-        return dynamic_cast<const CLitPropAnchor*>(
-            camera.GetNeutralProperty(CLitPropAnchor::GetIDOf(anchor)));
+/// Null for an eye that stays as it is: it may have been placed for that axis.
+LitRef<CLitProperty> TurnEye(const CLitProperty* eye, const CLitProperty* target,
+                             const CLitFrame& former, const CLitFrame& present) {
+    const auto* const from = dynamic_cast<const CLitPropAnchor*>(eye);
+    const auto* const to = dynamic_cast<const CLitPropAnchor*>(target);
+    if (!from || !to) return nullptr;
+    const CLitFrame seen = from->GetValue().GetWorldFrame();
+    if (IsUpright(seen, present) && !IsUpright(seen, former)) return nullptr;
+    return TurnPlace(from, to->GetValue().GetWorldFrame().GetOrigin(), former, present);
+}
+
+/// The way of the camera's eye in the animation, around its target. Null without one.
+LitRef<CLitTrack> TurnWay(CLitCameraActor& camera, const CLitFrame& former,
+                          const CLitFrame& present) {
+    std::set<std::int32_t> frames;
+    for (const CLitTrack* const track : {camera.GetEyeTrack(), camera.GetTargetTrack()})
+        if (track && !track->IsEmpty())
+            for (const auto& [frame, key] : track->GetKeyMap()->GetKeys())
+                frames.insert(frame);
+    if (frames.empty()) return nullptr;
+    const auto findAt = [&camera](std::int32_t anchor, std::int32_t frame) {
+        const std::int32_t id = CLitPropAnchor::GetIDOf(anchor);
+        CLitTrack* const track = camera.GetTrack(id);
+        return track && !track->IsEmpty() ? track->GetValueAt(float(frame))
+                                          : LitRef<CLitProperty>(camera.GetNeutralProperty(id));
     };
-    const CLitPropAnchor* const eye = find(CLitCameraActor::LIT_EYE);
-    const CLitPropAnchor* const target = find(CLitCameraActor::LIT_TARGET);
-    return target ? TurnPlace(eye, target->GetValue().GetWorldFrame().GetOrigin(), former, present)
-                  : nullptr;
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const std::int32_t frame : frames) {
+        const LitRef<CLitProperty> eye = findAt(CLitCameraActor::LIT_EYE, frame);
+        const LitRef<CLitProperty> target = findAt(CLitCameraActor::LIT_TARGET, frame);
+        const LitRef<CLitProperty> turned = TurnEye(eye.get(), target.get(), former, present);
+        if (eye) keys->AddKeyValue(frame, turned ? turned : LitClone(*eye));
+    }
+    const LitRef<CLitTrack> way = CLitCmdChangeTracks::GetOrCopyTrack(
+        camera, CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE));
+    way->SetKeyMap(keys);
+    return way;
 }
 
 /// "Actor.Location" of the view's camera; null if the view doesn't say where that is.
@@ -79,14 +114,27 @@ void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesC
     CLitCommandManager& history = *core->GetCommandManager();
     CLitCameraActor* const camera = core->GetViewportManager()->GetCameraActor();
     const auto values = LitMake<CLitCmdKeepValues>(core->GetPropertyManager());
-    if (camera && !camera->HasTracks() && !atRest.IsNone())
-        if (const auto eye = TurnEye(*camera, atRest.m_former, atRest.m_present))
+    const auto tracks = LitMake<CLitCmdChangeTracks>(core->GetKeyframer());
+    if (camera && !atRest.IsNone()) {
+        const auto getAtRest = [camera](std::int32_t anchor) {
+            return camera->GetNeutralProperty(CLitPropAnchor::GetIDOf(anchor));
+        };
+        if (const auto eye =
+                TurnEye(getAtRest(CLitCameraActor::LIT_EYE), getAtRest(CLitCameraActor::LIT_TARGET),
+                        atRest.m_former, atRest.m_present))
             values->SetAtRest(*camera, eye);
+        tracks->AddTrack(TurnWay(*camera, atRest.m_former, atRest.m_present));
+    }
     if (LitIsInStartView(*core) && !inPicture.IsNone())
         if (const auto place = TurnCamera(*core->GetCurrentView(), navigator, inPicture.m_former,
                                           inPicture.m_present))
             values->SetInView(*core->GetCurrentView(), navigator, place);
     if (!values->IsEmpty()) history.PushCommand(values);
+    if (tracks->IsEmpty()) return;
+    // What is seen has turned already.
+    const CLitNavigator::View seen = navigator.GetView();
+    history.PushCommand(tracks);
+    navigator.SetView(seen);
 }
 
 /// Undone, the picture is as it was, be it upright or not. Redone, the change turns it again.
@@ -122,11 +170,7 @@ void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
         return;
     const auto& [former, present] = axes;
     // A step that the animation shows may be upright only now.
-    const auto isUpright = [&seen = camera->GetFrame()](const CLitFrame& vertical) {
-        const sglVec3f up = seen.VectorToLocal(vertical.GetZAxis());
-        return std::abs(up.x) < 1e-3f && up.y > -1e-3f;
-    };
-    if (isUpright(present) && !isUpright(former)) return;
+    if (IsUpright(camera->GetFrame(), present) && !IsUpright(camera->GetFrame(), former)) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     navigator.AnnounceChange();
     history->PushCommand(LitMake<ReturnToView>(navigator));
@@ -219,6 +263,6 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
     if (!isSame && formerSystem) KeepAxes(viewport, *formerSystem);
     atRest.m_present = GetVerticalFrameAtRest(viewport);
     inPicture.m_present = GetVerticalFrame(*navigator);
-    TurnWhatOpens(viewport, atRest, inPicture);
     TurnPicture(viewport, inPicture);
+    TurnWhatOpens(viewport, atRest, inPicture);
 }

@@ -1,6 +1,9 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -297,6 +300,41 @@ TEST_F(VerticalAxisTest, TurnsTheViewThatADocumentOpensWithAlsoWhenThatHasAxesOf
     expectUpright();
     ChooseSystem(0);
     expectUpright();
+}
+
+TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
+    AddBlock({-1, -1, -1}, {1, 1, 1}, {255, 0, 0});
+    const auto system = AddActor<CLitCS, CLitDrawCS>();
+    system->SetLocalFrame({{}, {0, 1, 0}, {-1, 0, 1}});
+    system->CaptureNeutralSet();
+    GetScene().GetSceneRoot();
+    CLitCameraActor& camera = *GetManager().GetCameraActor();
+    camera.CaptureFromViewport();
+    camera.CaptureNeutralSet();
+    TurnAway();
+    camera.CaptureFromViewport();
+    const std::int32_t eye = CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE);
+    const auto track = LitMake<CLitTrack>(camera.FindModifier(eye, true));
+    track->SetKeyMap(LitMake<CLitKeyMap>());
+    track->GetKeyMap()->AddKeyValue(10, camera.GetPropertyById(eye));
+    m_core->GetKeyframer()->AddTracks({track});
+    const std::function<void()> changes[] = {[] {},
+                                             [&] { Choose(u"Navigator.Camera.Vertical", Z_DOWN); },
+                                             [&] { DoubleClick(*system); },
+                                             [&] { ChooseSystem(0); },
+                                             [&] { GetHistory().Undo(); },
+                                             [&] { GetHistory().Redo(); }};
+    for (const auto& change : changes) {
+        change();
+        for (const std::int32_t time : {0, 10}) {
+            SCOPED_TRACE(std::to_string(&change - changes) + " at " + std::to_string(time));
+            m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
+            const sglVec3f seen = camera.GetWorldFrame().VectorToLocal(
+                m_viewport->GetNavigator()->GetVerticalAxisVector());
+            EXPECT_NEAR(seen.x, 0, 1e-3);
+            EXPECT_GT(seen.y, 0);
+        }
+    }
 }
 
 TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
