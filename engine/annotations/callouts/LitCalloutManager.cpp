@@ -91,14 +91,27 @@ void CenterLabelOn(CLitText& text, const LitViewProjection& projection, const sg
     if (label.GetTextPosition() != former) text.OnLabelMoved();
 }
 
+using Panels = std::vector<const CLit2dWidgetPanel*>;
+
+/// Those that lie in front of the scene.
+Panels CollectPanels(const CLitSceneManager& scene) {
+    Panels panels;
+    for (const CLitActor* const actor : scene.Get2dWidgets())
+        if (const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(actor);
+            panel && panel->IsSeen() && !panel->IsBackground() && !panel->Is2dArea())
+            panels.push_back(panel);
+    return panels;
+}
+
 /// Panels hide a text only along with what it is about.
-bool LiesOnPanels(const CLitText& text, const LitViewProjection& projection) {
-    const CLitViewport& viewport = projection.GetViewport();
-    const auto isCovered = [&viewport](const QPointF& pixel) {
-        return LitFindPanelAt(viewport, pixel.toPoint(), false) != nullptr;
+bool LiesOn(const Panels& panels, const CLitText& text, const LitViewProjection& projection) {
+    if (panels.empty() || text.Is2dOverlay()) return false;
+    const auto isCovered = [&panels](const QPointF& pixel) {
+        return std::ranges::any_of(
+            panels, [&pixel](const CLit2dWidgetPanel* panel) { return panel->IsSeenAt(pixel); });
     };
     CLitDrawText& label = *text.GetDrawText();
-    const auto layout = text.Is2dOverlay() ? std::nullopt : label.LayOutInWindow(&viewport);
+    const auto layout = label.LayOutInWindow(&projection.GetViewport());
     if (!layout) return false;
     const QRectF box = layout->ToWindow(layout->GetBox());
     const auto points = {box.center(), box.topLeft(), box.topRight(), box.bottomLeft(),
@@ -136,10 +149,10 @@ void CLitCalloutManager::PrepareTexts(CLitViewport& viewport) {
     if (!projection || LitTile::GetCurrent()) return;
     const bool measured = GetCalloutAutoSize() && !m_bWidestFrozen;
     if (measured) m_nWidestCallout = 0;
-    const bool hasPanels = !m_pVornic->GetSceneManager()->Get2dWidgets().empty();
+    const Panels panels = CollectPanels(*m_pVornic->GetSceneManager());
     ForVisibleTexts(m_pVornic, [&](CLitText& text) {
         text.UpdateForView(*projection);
-        text.GetDrawText()->m_bOnPanels = hasPanels && LiesOnPanels(text, *projection);
+        text.GetDrawText()->m_bOnPanels = LiesOn(panels, text, *projection);
         if (measured && text.IsCallout())
             m_nWidestCallout = std::max(
                 m_nWidestCallout, std::uint32_t(text.GetDrawText()->GetDisplayedText().size()));
