@@ -216,9 +216,8 @@ void AddRemovalOfViews(CLitCmdComposite& step, const CLitVornic& core,
     step.AddCommand(views);
 }
 
-} // namespace
-
-void LitRemoveMarks(CLitCmdChangeActors& removal, CLitSceneManager& scene) {
+/// What is drawn on a panel is nowhere without it.
+void RemoveMarks(CLitCmdChangeActors& removal, CLitSceneManager& scene) {
     std::vector<CLitAssyNode*> marks;
     for (CLitActor* const actor : scene.GetActors(LitActorCategory::LIT_SPECIAL)) {
         const CLitAnchor* const anchor =
@@ -230,13 +229,15 @@ void LitRemoveMarks(CLitCmdChangeActors& removal, CLitSceneManager& scene) {
     removal.RemoveActors(marks);
 }
 
+} // namespace
+
 void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
                    const std::vector<CLitAssyNode*>& objects) {
     const auto removal = LitMake<CLitCmdChangeActors>(&core);
     removal->RemoveActors(objects);
     if (removal->IsEmpty()) return;
     removal->RemoveActors(FindCalloutsOf(core, *removal));
-    LitRemoveMarks(*removal, *core.GetSceneManager());
+    RemoveMarks(*removal, *core.GetSceneManager());
     // Not what has to stay.
     const std::vector<CLitActor*> actors = removal->GetRemoved();
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());

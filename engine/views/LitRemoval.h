@@ -3,9 +3,7 @@
 #include <vector>
 
 class CLitAssyNode;
-class CLitCmdChangeActors;
 class CLitCmdComposite;
-class CLitSceneManager;
 class CLitVornic;
 
 /// Takes the objects out of the document as a part of that step, with the callouts that point at
@@ -15,6 +13,3 @@ class CLitVornic;
 /// Adds nothing when nothing can be removed.
 void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
                    const std::vector<CLitAssyNode*>& objects);
-
-/// What is drawn on a panel is nowhere without it: it goes with those that the command takes out.
-void LitRemoveMarks(CLitCmdChangeActors& removal, CLitSceneManager& scene);

@@ -120,13 +120,13 @@ QString GetSourceName(const platform::XmlElement& copy) {
     return name;
 }
 
-/// The panel that the object is drawn on; empty for all that isn't drawn on one.
-QString GetMarkedPanel(const platform::XmlElement& copy) {
-    if (copy.name() != u"CLitRedline2d") return {};
+/// The names of all that the object is attached to.
+QStringList GetOwnerNames(const platform::XmlElement& copy) {
+    QStringList names;
     for (const platform::XmlElement& value : copy.child("Neutral"))
-        if (const QString panel = XmlGetAttribute(value, "AttachId"); !panel.isEmpty())
-            return panel;
-    return {};
+        if (const QString owner = XmlGetAttribute(value, "AttachId"); !owner.isEmpty())
+            names << owner;
+    return names;
 }
 
 /// The value follows from the others, the parts and the camera: what a measurement reads and what
@@ -469,11 +469,12 @@ void LitPastedObjects::LeaveOutKnown(std::vector<platform::XmlElement>& elements
             return IsSeen(*other) && IsLikeCopy(*other, element);
         });
     };
-    // A panel that comes brings along what is drawn on it.
-    std::ranges::stable_partition(elements, &QString::isEmpty, GetMarkedPanel);
+    // A panel that comes brings along what is drawn on it, and its labels.
+    std::ranges::stable_partition(elements, &QStringList::isEmpty, GetOwnerNames);
     QSet<QString> coming;
+    const auto isComing = [&coming](const QString& name) { return coming.contains(name); };
     const std::size_t known = std::erase_if(elements, [&](const platform::XmlElement& element) {
-        if (!coming.contains(GetMarkedPanel(element)) && isKnown(element)) return true;
+        if (std::ranges::none_of(GetOwnerNames(element), isComing) && isKnown(element)) return true;
         coming.insert(GetSourceName(element));
         return false;
     });
@@ -485,8 +486,8 @@ void LitPastedObjects::LeaveOutLostMarks(std::vector<platform::XmlElement>& elem
     for (const platform::XmlElement& element : elements)
         coming.insert(GetSourceName(element));
     std::erase_if(elements, [&](const platform::XmlElement& element) {
-        const QString panel = GetMarkedPanel(element);
-        if (panel.isEmpty() || coming.contains(panel) ||
+        const QString panel = GetOwnerNames(element).value(0);
+        if (element.name() != u"CLitRedline2d" || coming.contains(panel) ||
             m_core.GetObjGlobalServer()->FindModifiable(panel))
             return false;
         CLitPropString name(u"Actor.Name");

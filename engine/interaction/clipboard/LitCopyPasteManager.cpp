@@ -16,10 +16,11 @@
 #include "engine/interaction/clipboard/LitCopyFailure.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/images/LitDropFile.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
-#include "engine/views/LitRemoval.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropLink.h"
@@ -31,6 +32,9 @@
 #include <QRegularExpression>
 #include <QTextBoundaryFinder>
 
+#include <algorithm>
+#include <iterator>
+#include <unordered_set>
 #include <vector>
 
 namespace {
@@ -47,6 +51,28 @@ std::vector<CLitActor*> CollectCopyable(const CLitSelection& selection) {
         if (auto* const actor = dynamic_cast<CLitActor*>(object); actor && actor->IsCopyPasteKind())
             actors.push_back(actor);
     return actors;
+}
+
+/// What is drawn on a photo, and labels that point at nothing else, belong to it: these are all
+/// that are attached to some of the actors, and to them alone.
+std::vector<CLitActor*> CollectAttached(const CLitVornic& core,
+                                        const std::vector<CLitActor*>& actors) {
+    const std::unordered_set<const CLitModifiable*> owners(actors.begin(), actors.end());
+    std::vector<CLitActor*> attached;
+    for (CLitActor* const actor :
+         core.GetSceneManager()->GetActors(LitActorCategory::LIT_COLLABORATIONS)) {
+        if (!actor->IsCopyPasteKind() || owners.contains(actor)) continue;
+        std::vector<const CLitModifiable*> others;
+        for (const auto& [id, anchor] : actor->GetAnchorMap())
+            if (const auto* const owner = dynamic_cast<const CLitModifiable*>(anchor->GetOwner());
+                !IsFree(*anchor) && owner != actor)
+                others.push_back(owner);
+        if (!others.empty() && std::ranges::all_of(others, [&owners](const CLitModifiable* owner) {
+                return owners.contains(owner);
+            }))
+            attached.push_back(actor);
+    }
+    return attached;
 }
 
 QString FormatMetaValue(const CLitProperty& property, const CLitUnitManager& units) {
@@ -103,7 +129,10 @@ bool CLitCopyPasteManager::Copy(const CLitSelection& selection) {
     if (!m_pVornic) return false;
     QString xml;
     try {
-        xml = WriteClipboardObjects(CollectCopyable(selection), m_openDocument);
+        std::vector<CLitActor*> actors = CollectCopyable(selection);
+        std::ranges::copy_if(CollectAttached(*m_pVornic, actors), std::back_inserter(actors),
+                             [](const CLitActor* actor) { return IsSeen(*actor); });
+        xml = WriteClipboardObjects(actors, m_openDocument);
     } catch (...) {
         ReportCopyFailure();
     }
@@ -118,7 +147,8 @@ bool CLitCopyPasteManager::Cut(CLitViewport* viewport, const CLitSelection& sele
     const auto removal = LitMake<CLitCmdChangeActors>(m_pVornic);
     for (CLitActor* const actor : CollectCopyable(selection))
         if (MayAnnotate() && IsPasteableClass(actor->GetClassName())) removal->RemoveActor(actor);
-    LitRemoveMarks(*removal, *m_pVornic->GetSceneManager());
+    for (CLitActor* const actor : CollectAttached(*m_pVornic, removal->GetRemoved()))
+        removal->RemoveActor(actor);
     // Whatever goes can be pasted again.
     LitValue<CLitSelection> copied;
     copied->Assign(selection);

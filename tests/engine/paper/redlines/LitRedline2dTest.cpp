@@ -1,4 +1,5 @@
 #include "engine/paper/redlines/LitRedline2d.h"
+#include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/views/LitUICommands.h"
 #include "tests/engine/paper/WidgetFixture.h"
@@ -64,13 +65,21 @@ TEST_F(Redline2d, AStrokeOnAPhotoLiesOverItAndGoesWithIt) {
     EXPECT_TRUE(stroke->GetParent());
 }
 
-TEST_F(Redline2d, AStrokeIsCutAndPastedWithItsPhoto) {
+TEST_F(Redline2d, StrokesAndLabelsAreCopiedCutAndPastedWithTheirPhoto) {
     const auto photo = AddImage({100, 100, 200, 100});
     const CLitRedline* const stroke = Draw({150, 120}, {250, 180});
     ASSERT_TRUE(stroke);
+    const auto label = AddText<CLitTextMultiplePoints>("Seal", photo.get(), {0.1f, 0, 0});
+    GetSelections().Select(photo.get());
+    ASSERT_TRUE(GetSelections().Copy());
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_EQ(GetSelections().GetSelection()->GetCount(), 3);
+    GetHistory().Undo();
+
     GetSelections().Select(photo.get());
     ASSERT_TRUE(GetSelections().Cut());
     EXPECT_FALSE(stroke->GetParent());
+    EXPECT_FALSE(label->GetParent());
     GetHistory().Undo();
     EXPECT_TRUE(IsNear(FindRed(), {150, 120, 100, 60}, 3));
     GetHistory().Redo();
@@ -90,7 +99,7 @@ TEST_F(Redline2d, AStrokeIsCutAndPastedWithItsPhoto) {
     ASSERT_TRUE(GetSelections().Cut());
     ShowDocument(earlier);
     ASSERT_TRUE(GetSelections().Paste());
-    EXPECT_EQ(GetSelections().GetSelection()->GetCount(), 2);
+    EXPECT_EQ(GetSelections().GetSelection()->GetCount(), 3);
 }
 
 TEST_F(Redline2d, AStrokeIsPastedOnlyWhereItsPhotoIsAndNamedElsewhere) {
