@@ -344,6 +344,8 @@ bool IsPasteableClass(const QString& className) {
                                        u"CLitTextMultiplePoints",
                                        u"CLitText2d",
                                        u"CLitText2dPaperSpace",
+                                       u"CLit2dWidgetImagePaperSpace",
+                                       u"CLitVectorImage",
                                        u"CLitQuotationGDT",
                                        u"CLitQuotationCoord",
                                        u"CLitQuotationDiameter",
@@ -414,8 +416,13 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
     const LitDocumentVersionScope version(m_document.documentElement());
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
     std::vector<platform::XmlElement> elements;
-    for (const platform::XmlElement& element : server.child("CLitAssyRoot"))
-        if (element.isElement() && IsPasteableClass(element.name())) elements.push_back(element);
+    for (const platform::XmlElement& element : server.child("CLitAssyRoot")) {
+        if (!element.isElement()) continue;
+        if (IsPasteableClass(element.name()))
+            elements.push_back(element);
+        else
+            m_refused.insert(GetSourceName(element));
+    }
     FindParts(elements);
     const QString source = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SOURCE);
     if (!source.isEmpty() && source != target) LeaveOutKnown(elements);
@@ -490,6 +497,7 @@ void LitPastedObjects::LeaveOutLostMarks(std::vector<platform::XmlElement>& elem
         if (element.name() != u"CLitRedline2d" || coming.contains(panel) ||
             m_core.GetObjGlobalServer()->FindModifiable(panel))
             return false;
+        if (m_refused.contains(panel)) return true;
         CLitPropString name(u"Actor.Name");
         name.ReadXml(element.child("Neutral"), {});
         m_leftBehind << name.GetValue();

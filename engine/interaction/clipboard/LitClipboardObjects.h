@@ -20,8 +20,8 @@ class CLitVornic;
 
 // Annotations as the XML that travels on the clipboard.
 
-/// The player pastes pictures only as files, as they are dropped, and of objects only the marks and
-/// measurements that it can make.
+/// The player pastes pictures only as files, as they are dropped, and of objects only these
+/// pictures and the marks and measurements that it can make.
 bool IsPastingRestricted();
 bool IsPasteableClass(const QString& className);
 
@@ -41,6 +41,8 @@ public:
     bool Load(const QString& xml, const QString& target);
     /// All were left out.
     bool AreKnown() const { return m_bKnown; }
+    /// Some are of classes that the player doesn't paste.
+    bool AreRefused() const { return !m_refused.isEmpty(); }
     /// The document has an object of the name that one of them was copied from.
     bool HasNameCollision() const { return !m_doubles.isEmpty(); }
     /// Adds them as one step of the history, as the copies of that number, and selects them.
@@ -93,6 +95,8 @@ private:
     /// The names of inserted labels and measurements whose parts this document lacks, and of marks
     /// that were left out, as it lacks their panels.
     QStringList m_leftBehind;
+    /// The names of the sources of those that the player doesn't paste.
+    QSet<QString> m_refused;
     /// The names of those whose sources are here, too.
     QSet<QString> m_doubles;
     bool m_bKnown = false;

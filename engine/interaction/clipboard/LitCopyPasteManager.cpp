@@ -42,7 +42,8 @@ namespace {
 enum PastingText {
     TEXT_PASTED_IMAGE = 78301,
     TEXT_PASTED_LABEL = 78302,
-    TEXT_ALREADY_HERE = 78309
+    TEXT_ALREADY_HERE = 78309,
+    TEXT_REFUSED = 70035
 };
 
 std::vector<CLitActor*> CollectCopyable(const CLitSelection& selection) {
@@ -200,7 +201,9 @@ bool CLitCopyPasteManager::Paste(CLitViewport* viewport) {
 
 bool CLitCopyPasteManager::PasteObjects(CLitViewport& viewport, const QString& xml) {
     LitPastedObjects objects(viewport);
-    if (!objects.Load(xml, m_openDocument)) {
+    const bool hasObjects = objects.Load(xml, m_openDocument);
+    if (objects.AreRefused()) m_pVornic->ShowStatus(platform::text(TEXT_REFUSED));
+    if (!hasObjects) {
         if (objects.AreKnown()) m_pVornic->ShowStatus(platform::text(TEXT_ALREADY_HERE));
         objects.TellOfChangedParts();
         return false;

@@ -592,7 +592,12 @@ TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
         EXPECT_EQ(GetSelections().Paste(), path == *files.begin());
     }
     EXPECT_EQ(GetHistory().GetDoneCount(), steps + 1);
-    EXPECT_TRUE(Find<CLit2dWidgetPanel>("Pasted Image 4"));
+    auto* const picture = Find<CLit2dWidgetPanel>("Pasted Image 4");
+    ASSERT_TRUE(picture);
+    GetSelections().Select(picture);
+    ASSERT_TRUE(GetSelections().Cut());
+    EXPECT_FALSE(picture->GetParent());
+    EXPECT_TRUE(GetSelections().Paste());
 }
 
 TEST_F(LitCopyPasteTest, CopiedDrawingsArePastedBesidePhotos) {
