@@ -45,6 +45,8 @@ struct CLitVectorStyle {
     /// @}
     std::optional<float> m_fontSize;
     std::optional<LitTextAnchor> m_textAnchor;
+    /// Lines start on the right.
+    std::optional<bool> m_rightToLeft;
     /// Shared with the styles that inherit it; null is unset.
     LitRef<CLitDrawLineStippleStyle> m_dash;
 };

@@ -263,6 +263,8 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
         if (value == u"start") style.m_textAnchor = LitTextAnchor::LIT_START;
         if (value == u"end") style.m_textAnchor = LitTextAnchor::LIT_END;
         if (value == u"middle") style.m_textAnchor = LitTextAnchor::LIT_MIDDLE;
+    } else if (name == u"direction") {
+        style.m_rightToLeft = value == u"rtl";
     }
 }
 

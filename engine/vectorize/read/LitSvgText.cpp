@@ -10,8 +10,9 @@ bool IsXmlSpace(QChar character) {
 
 /// The share of a line that lies left of its anchor.
 float GetAnchorShare(const CLitVectorStyle& style) {
-    if (style.m_textAnchor == LitTextAnchor::LIT_END) return 1;
-    return style.m_textAnchor == LitTextAnchor::LIT_MIDDLE ? 0.5f : 0;
+    if (style.m_textAnchor == LitTextAnchor::LIT_MIDDLE) return 0.5f;
+    const bool isAtEnd = style.m_textAnchor == LitTextAnchor::LIT_END;
+    return isAtEnd == style.m_rightToLeft.value_or(false) ? 0 : 1;
 }
 
 } // namespace

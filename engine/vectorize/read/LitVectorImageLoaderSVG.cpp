@@ -45,6 +45,7 @@ CLitVectorStyle GetFontOf(const CLitVectorStyle& style) {
     font.m_bItalic = style.m_bItalic;
     font.m_fontSize = style.m_fontSize;
     font.m_textAnchor = style.m_textAnchor;
+    font.m_rightToLeft = style.m_rightToLeft;
     return font;
 }
 

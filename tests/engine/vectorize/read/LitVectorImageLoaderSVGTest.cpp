@@ -281,8 +281,11 @@ TEST(SvgReader, PiecesOfATextFollowEachOtherAndAreAlignedTogether) {
         {"<tspan>a<tspan>b</tspan>c</tspan>\n", "a|b|c"},
         {"<title>no</title><a>a  b</a>", "a b"}};
     for (const auto& [content, wanted] : cases)
-        for (const auto& [anchor, share] :
-             {std::pair{"start", 0.0f}, {"middle", 0.5f}, {"end", 1}}) {
+        for (const auto& [anchor, share] : {std::pair{"start", 0.0f},
+                                            {"middle", 0.5f},
+                                            {"end", 1},
+                                            {"start' direction='rtl", 1},
+                                            {"end' direction='rtl", 0}}) {
             const auto drawing =
                 SvgFolder().Read(QString("<g font-size='20' text-anchor='%1'><text x='300' y='9'>%2"
                                          "</text><text x='300' font-size='20'>%3</text></g>")
