@@ -2,6 +2,8 @@
 
 #include "engine/annotations/labels/LitVectorText.h"
 #include "engine/geometry/mesh/LitFilledPolygon.h"
+#include "engine/paper/widgets/LitWidgetTexture.h"
+#include "engine/render/images/LitImage.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/vectorize/LitVectorMesh.h"
 #include "engine/vectorize/write/LitVectoWriter.h"
@@ -394,4 +396,51 @@ void CLitVectorElementText::AddToMesh(CLitVectorMeshBuilder& builder,
     if (paint.m_stroke && paint.m_stroke->m_fWidth > 0)
         builder.AddLines(outlines, true, paint.m_stroke->m_color,
                          GetDrawnWidth(*paint.m_stroke, place), {});
+}
+
+// Pictures
+
+CLitVectorElementPicture::CLitVectorElementPicture(const LitRef<CLitImage>& image)
+    : m_image(image) {
+    const auto texture = std::make_shared<LitWidgetTexture>();
+    texture->SetImage(image.get());
+    m_texture = texture;
+    const auto width = float(image->GetWidth()), height = float(image->GetHeight());
+    m_part = {{0, 0, 0}, {width, 0, 0}, {width, height, 0}, {0, height, 0}};
+}
+
+CLitVectorElementPicture::~CLitVectorElementPicture() = default;
+
+CLitBBox CLitVectorElementPicture::GetBound(const CLitVectorStyle&) const {
+    CLitBBox bound(true);
+    for (const sglVec3f& point : m_part)
+        bound.ExtendBy(point);
+    return bound;
+}
+
+void CLitVectorElementPicture::Export(const LitVectorExport& output,
+                                      const LitVectorPlace& place) const {
+    const auto width = float(m_image->GetWidth()), height = float(m_image->GetHeight());
+    const auto at = [&](float x, float y) { return ToOutput({x, y, 0}, output, place); };
+    output.m_writer.WriteImage(m_image.get(),
+                               {at(0, height), at(width, height), at(width, 0), at(0, 0)});
+}
+
+void CLitVectorElementPicture::AddToMesh(CLitVectorMeshBuilder& builder,
+                                         const LitVectorPlace& place) const {
+    builder.AddPicture({m_texture,
+                        place.m_matrix,
+                        {double(m_image->GetWidth()), double(m_image->GetHeight())},
+                        m_part,
+                        Inherit(place.m_style).m_opacity});
+}
+
+LitRef<CLitVectorElement> CLitVectorElementPicture::Trim(const CLitVectorWindow& window,
+                                                         const CLitVectorStyle&) {
+    std::vector<sglVec3f> part = window.CutShape(m_part);
+    if (part.size() < 3) return nullptr;
+    if (part == m_part) return LitRef<CLitVectorElement>(this);
+    const auto rest = LitMake<CLitVectorElementPicture>(*this);
+    rest->m_part = std::move(part);
+    return rest;
 }

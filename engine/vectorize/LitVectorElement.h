@@ -8,12 +8,14 @@
 #include <array>
 #include <memory>
 
+class CLitImage;
 class CLitMatRender;
 class CLitVectoWriter;
 class CLitVectorFontServer;
 class CLitVectorMesh;
 class CLitVectorMeshBuilder;
 class CLitVectorText;
+class LitWidgetTexture;
 struct LitVectoPaint;
 
 /// Attributes that an element inherits from the groups above it.
@@ -180,4 +182,25 @@ private:
     float GetLineHeight() const;
 
     const LitRef<CLitVectorText> m_glyphs;
+};
+
+/// A photo in a drawing. Its units are the pixels, from the upper left corner.
+class CLitVectorElementPicture : public CLitVectorElement {
+public:
+    /// The image must have pixels.
+    explicit CLitVectorElementPicture(const LitRef<CLitImage>& image);
+    ~CLitVectorElementPicture() override;
+
+    CLitBBox GetBound(const CLitVectorStyle& inherited = {}) const override;
+    /// Whole, and opaque.
+    void Export(const LitVectorExport& output, const LitVectorPlace& place) const override;
+    void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
+    LitRef<CLitVectorElement> Trim(const CLitVectorWindow& window,
+                                   const CLitVectorStyle& inherited) override;
+
+private:
+    const LitRef<CLitImage> m_image;
+    std::shared_ptr<const LitWidgetTexture> m_texture;
+    /// What is seen; convex.
+    std::vector<sglVec3f> m_part;
 };

@@ -1,7 +1,10 @@
 #include "engine/vectorize/LitVectorMesh.h"
 
 #include "engine/annotations/lines/LitDrawLineStyle.h"
+#include "engine/paper/widgets/LitWidgetTexture.h"
 #include "engine/render/renderer/LitRenderer.h"
+
+#include <QPolygonF>
 
 #include <algorithm>
 #include <cmath>
@@ -90,6 +93,17 @@ void DrawMeshText(const CLitVectorMesh::Text& text, float alpha) {
     glPopMatrix();
 }
 
+void DrawMeshPicture(const CLitVectorMesh::Picture& picture, float alpha) {
+    glPushMatrix();
+    glMultMatrixf(picture.m_matrix.data());
+    glColor4f(1, 1, 1, picture.m_fOpacity * alpha);
+    QPolygonF part;
+    for (const sglVec3f& point : picture.m_part)
+        part << QPointF(point.x, point.y);
+    picture.m_texture->Draw({{}, picture.m_size}, part);
+    glPopMatrix();
+}
+
 } // namespace
 
 CLitVectorMesh::CLitVectorMesh(std::vector<Batch> batches, bool smooth)
@@ -141,9 +155,12 @@ void CLitVectorMesh::Draw(float pixelScale, float alpha) const {
             break;
         }
         case Kind::LIT_TEXTS:
+        case Kind::LIT_PICTURES:
             glPopClientAttrib();
             for (const Text& text : batch.m_texts)
                 DrawMeshText(text, alpha);
+            for (const Picture& picture : batch.m_pictures)
+                DrawMeshPicture(picture, alpha);
             glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
             BindVertices(alpha);
             break;
@@ -254,6 +271,15 @@ void CLitVectorMeshBuilder::AddSmoothText(const CLitVectorMesh::Text& text) {
     flipped.setColumn(1, -flipped.column(1));
     box.Transform(flipped);
     ChooseBatch({CLitVectorMesh::Kind::LIT_TEXTS}, box).m_texts.push_back(text);
+}
+
+void CLitVectorMeshBuilder::AddPicture(const CLitVectorMesh::Picture& picture) {
+    CLitBBox box(true);
+    for (const sglVec3f& point : picture.m_part)
+        box.ExtendBy(point);
+    box.Transform(picture.m_matrix);
+    if (!box.isEmpty())
+        ChooseBatch({CLitVectorMesh::Kind::LIT_PICTURES}, box).m_pictures.push_back(picture);
 }
 
 std::unique_ptr<CLitVectorMesh> CLitVectorMeshBuilder::Finish() {

@@ -14,6 +14,8 @@
 #include <map>
 #include <memory>
 
+class LitWidgetTexture;
+
 /// A vector drawing as triangles and lines in one buffer, valid for every zoom and viewport.
 class CLitVectorMesh {
 public:
@@ -30,13 +32,23 @@ public:
         float m_fSize;
         CLitColor m_color;
     };
+    struct Picture {
+        std::shared_ptr<const LitWidgetTexture> m_texture;
+        /// From its pixels, y downwards, to the drawing.
+        sglMatrixf m_matrix;
+        QSizeF m_size;
+        /// What is seen of it, in pixels; convex.
+        std::vector<sglVec3f> m_part;
+        float m_fOpacity;
+    };
     enum class Kind {
         LIT_TRIANGLES,
         /// Pairs of vertices, or strips when they are dashed.
         LIT_LINES,
         /// Lines of one pixel, which smooth the border of a fill.
         LIT_EDGES,
-        LIT_TEXTS
+        LIT_TEXTS,
+        LIT_PICTURES
     };
     /// What the primitives of one draw call have in common.
     struct State {
@@ -54,6 +66,7 @@ public:
         /// Where solid lines turn. They leave a notch there when they are wide.
         std::vector<Vertex> m_corners = {};
         std::vector<Text> m_texts = {};
+        std::vector<Picture> m_pictures = {};
     };
 
     CLitVectorMesh(std::vector<Batch> batches, bool smooth);
@@ -86,6 +99,7 @@ public:
                   float width, std::vector<float> dashes);
     void AddEdges(const std::vector<LitContour>& contours, bool closed, const CLitColor& color);
     void AddSmoothText(const CLitVectorMesh::Text& text);
+    void AddPicture(const CLitVectorMesh::Picture& picture);
     std::unique_ptr<CLitVectorMesh> Finish();
 
 private:

@@ -4,7 +4,7 @@
 #include "sgl/state/sglStateCache.h"
 #include "sgl/texture/sglTexture2D.h"
 
-#include <QRectF>
+#include <QPolygonF>
 
 #include <GL/gl.h>
 
@@ -23,6 +23,10 @@ void LitWidgetTexture::SetImage(const CLitImage* image) {
 }
 
 void LitWidgetTexture::Draw(const QRectF& rect) const {
+    Draw(rect, {{rect.topLeft(), rect.topRight(), rect.bottomRight(), rect.bottomLeft()}});
+}
+
+void LitWidgetTexture::Draw(const QRectF& rect, const QPolygonF& part) const {
     if (m_texture && m_texture->isValid()) {
         m_texture->bind();
         sglStateCache cache;
@@ -31,15 +35,12 @@ void LitWidgetTexture::Draw(const QRectF& rect) const {
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
         glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
     }
-    const auto corner = [](float u, float v, const QPointF& point) {
-        glTexCoord2f(u, v);
+    glBegin(GL_POLYGON);
+    for (const QPointF& point : part) {
+        glTexCoord2d((point.x() - rect.left()) / rect.width(),
+                     (rect.bottom() - point.y()) / rect.height());
         glVertex2d(point.x(), point.y());
-    };
-    glBegin(GL_QUADS);
-    corner(0, 1, rect.topLeft());
-    corner(1, 1, rect.topRight());
-    corner(1, 0, rect.bottomRight());
-    corner(0, 0, rect.bottomLeft());
+    }
     glEnd();
     glDisable(GL_TEXTURE_2D);
 }

@@ -3,6 +3,7 @@
 #include "sgl/base/sglRef.h"
 
 class CLitImage;
+class QPolygonF;
 class QRectF;
 class sglTexture2D;
 
@@ -19,6 +20,8 @@ public:
     /// Multiplied by the current colour, in coordinates whose y grows downwards. Without an image
     /// the rectangle is filled with that colour.
     void Draw(const QRectF& rect) const;
+    /// The same for a convex part of the rectangle.
+    void Draw(const QRectF& rect, const QPolygonF& part) const;
 
 private:
     sglRef<sglTexture2D> m_texture;

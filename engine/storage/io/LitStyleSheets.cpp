@@ -1,5 +1,8 @@
 #include "engine/storage/io/LitStyleSheets.h"
 
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIO.h"
+
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -31,6 +34,20 @@ QString FindStyleSheet(const QFileInfo& drawing, QString reference) {
     return {};
 }
 
+/// The start of each tag that names a style sheet or a picture, up to that name, in the bytes of a
+/// drawing. The others hold their pictures themselves, or have them on the net.
+const QRegularExpression& GetReference() {
+    static const QRegularExpression reference(
+        QStringLiteral(R"re(<(?:\?xml-stylesheet|(?:\w+:)?image)\s(?:[^>"']|"[^"]*+"|'[^']*+')*?)re"
+                       R"re(\bhref=(["'])(?!(?:data|https?):)(?<name>.*?)\1)re"),
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
+    return reference;
+}
+
+QString ReadName(const QRegularExpressionMatch& reference) {
+    return QString::fromUtf8(reference.captured(u"name").toLatin1().replace("&amp;", "&"));
+}
+
 /// As the drawing names them, with an empty text for each that isn't there.
 QStringList FindStyleSheets(const QString& drawing) {
     const QFileInfo info(drawing);
@@ -49,20 +66,18 @@ QStringList FindStyleSheets(const QString& drawing) {
         if (attributes["type"] != u"text/css") continue;
         sheets << FindStyleSheet(info, attributes["href"]);
     }
+    file.seek(0);
+    const QString bytes = QString::fromLatin1(file.readAll());
+    for (const QRegularExpressionMatch& match : GetReference().globalMatch(bytes))
+        if (!match.capturedView().startsWith(u"<?"))
+            sheets << LitFindPictureOfDrawing(drawing, ReadName(match));
     return sheets;
-}
-
-const QRegularExpression& GetInstruction() {
-    static const QRegularExpression instruction(
-        QStringLiteral(R"re(<\?xml-stylesheet\s(?:(?!\?>).)*?\bhref="([^"]*)")re"),
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
-    return instruction;
 }
 
 /// The text, whatever its style sheets are called.
 QString ReadWithoutSheetNames(const QString& drawing) {
     QFile file(drawing);
-    return file.open(QFile::ReadOnly) ? QString::fromLatin1(file.readAll()).remove(GetInstruction())
+    return file.open(QFile::ReadOnly) ? QString::fromLatin1(file.readAll()).remove(GetReference())
                                       : QString();
 }
 
@@ -71,6 +86,7 @@ QString ReadWithoutSheetNames(const QString& drawing) {
 QStringList LitListStyleSheets(const QString& drawing) {
     QStringList sheets = FindStyleSheets(drawing);
     sheets.removeAll(QString());
+    sheets.removeDuplicates();
     return sheets;
 }
 
@@ -82,6 +98,14 @@ bool LitIsSameDrawing(const QString& a, const QString& b) {
     return ReadWithoutSheetNames(a) == ReadWithoutSheetNames(b);
 }
 
+QString LitFindPictureOfDrawing(const QString& drawing, const QString& reference) {
+    const QString file = FindStyleSheet(QFileInfo(drawing), reference);
+    const QString folder = LitGetRealPath(CLitIO::GetFolder(drawing));
+    return CLitIO::IsImageFileExtension(file) && LitIsInFolder(LitGetRealPath(file), folder)
+               ? file
+               : QString();
+}
+
 QByteArray LitRenameStyleSheets(const QString& drawing, const std::map<QString, QString>& names) {
     QFile file(drawing);
     if (!file.open(QFile::ReadOnly)) return {};
@@ -90,14 +114,12 @@ QByteArray LitRenameStyleSheets(const QString& drawing, const std::map<QString, 
     qsizetype done = 0;
     // A character for each byte: the rest stays as it is in any encoding.
     const QString bytes = QString::fromLatin1(text);
-    for (const QRegularExpressionMatch& match : GetInstruction().globalMatch(bytes)) {
-        const QByteArray reference = match.captured(1).toLatin1();
-        const auto name =
-            names.find(FindStyleSheet(QFileInfo(drawing), QString::fromUtf8(reference)));
+    for (const QRegularExpressionMatch& match : GetReference().globalMatch(bytes)) {
+        const auto name = names.find(FindStyleSheet(QFileInfo(drawing), ReadName(match)));
         if (name == names.end()) continue;
-        renamed += text.sliced(done, match.capturedStart(1) - done);
+        renamed += text.sliced(done, match.capturedStart(u"name") - done);
         renamed += QUrl::toPercentEncoding(name->second, "/");
-        done = match.capturedEnd(1);
+        done = match.capturedEnd(u"name");
     }
     return done ? renamed + text.sliced(done) : QByteArray();
 }

@@ -5,12 +5,15 @@
 
 #include <map>
 
-/// The local style sheets that an SVG drawing names before its content, in their order. Those that
-/// don't exist are left out, and so are those of other files. A drawing that travels with a
-/// document has them beside it, wherever they lay before.
+/// The local style sheets that an SVG drawing names before its content, in their order, and then
+/// its pictures. Those that don't exist are left out, and so are those of other files. A drawing
+/// that travels with a document has them beside it, wherever they lay before.
 QStringList LitListStyleSheets(const QString& drawing);
 /// It names one that doesn't exist.
 bool LitLacksStyleSheets(const QString& drawing);
+/// The file of a picture that the drawing names. Empty unless it lies in the drawing's folder or
+/// further down.
+QString LitFindPictureOfDrawing(const QString& drawing, const QString& reference);
 /// The drawings differ at most in what they call their style sheets.
 bool LitIsSameDrawing(const QString& a, const QString& b);
 

@@ -419,9 +419,12 @@ QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attribute
     return resolved;
 }
 
+QStringView ReadSvgLink(const QXmlStreamAttributes& attributes) {
+    return attributes.value(attributes.hasAttribute("href") ? "href" : "xlink:href");
+}
+
 QString ReadSvgReference(const QXmlStreamAttributes& attributes) {
-    const QStringView link =
-        attributes.value(attributes.hasAttribute("href") ? "href" : "xlink:href");
+    const QStringView link = ReadSvgLink(attributes);
     return link.startsWith(u'#') ? link.mid(1).toString() : QString();
 }
 

@@ -34,6 +34,8 @@ LitSvgFit FitSvgDrawing(const QXmlStreamAttributes& drawing, const QSizeF& place
 QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attributes,
                                            const QSizeF& drawing);
 
+/// What the attributes refer to, as it is written.
+QStringView ReadSvgLink(const QXmlStreamAttributes& attributes);
 /// The id of the element in the same file that the attributes refer to; empty without one.
 QString ReadSvgReference(const QXmlStreamAttributes& attributes);
 

@@ -1,5 +1,6 @@
 #include "engine/vectorize/read/LitVectorImageLoaderSVG.h"
 
+#include "engine/render/images/LitImage.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/vectorize/read/LitSvgGeometry.h"
 #include "engine/vectorize/read/LitSvgText.h"
@@ -7,8 +8,10 @@
 #include "platform/Texts.h"
 #include "platform/Xml.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QFileInfo>
+#include <QImageReader>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
 #include <QtMath>
@@ -49,6 +52,25 @@ CLitVectorStyle GetFontOf(const CLitVectorStyle& style) {
     return font;
 }
 
+/// Null when the reference leads to no picture that belongs to the drawing.
+LitRef<CLitImage> LoadSvgPicture(const QString& drawing, const QString& reference) {
+    const auto image = LitMake<CLitImage>();
+    if (!reference.startsWith(u"data:", Qt::CaseInsensitive)) {
+        const QString file = LitFindPictureOfDrawing(drawing, reference);
+        return !file.isEmpty() && image->LoadFile(file, false) ? image : nullptr;
+    }
+    const QStringView head = QStringView(reference).left(reference.indexOf(u','));
+    const QByteArray text = reference.sliced(head.size()).toLatin1();
+    QByteArray data = head.endsWith(u";base64", Qt::CaseInsensitive)
+                          ? QByteArray::fromBase64(QByteArray::fromPercentEncoding(text.mid(1)))
+                          : QByteArray::fromPercentEncoding(text.mid(1));
+    QBuffer buffer(&data);
+    QImageReader picture(&buffer);
+    // A drawing could name any file in its turn.
+    if (picture.format().startsWith("svg")) return nullptr;
+    return image->LoadFromBitmap(picture.read(), QString()) ? image : nullptr;
+}
+
 sglMatrixf ReadCorner(const QXmlStreamAttributes& attributes, float em) {
     return sglMatrixf::translation(
         {ReadSvgSide(attributes.value("x"), em), ReadSvgSide(attributes.value("y"), em), 0});
@@ -57,6 +79,7 @@ sglMatrixf ReadCorner(const QXmlStreamAttributes& attributes, float em) {
 } // namespace
 
 LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
+    m_path = path;
     QFile file(path);
     if (!OpenPlainFile(file)) {
         ReportParseError(path, QFileDevice::OpenError, file.errorString(), 0, 0);
@@ -234,6 +257,8 @@ LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& p
         ReadUse(parent);
     } else if (name == u"text") {
         ReadText(parent);
+    } else if (name == u"image") {
+        ReadPicture(parent);
     } else {
         ReadShape(name, parent);
     }
@@ -350,6 +375,42 @@ void CLitVectorImageLoaderSVG::ReadShape(const QString& name, CLitVectorGroup& g
         place.AddChild(path);
         AddMarkers(place, path->m_style, links.m_markers);
         ClipLater(place, links.m_clipPath);
+    }
+    m_xml.skipCurrentElement();
+}
+
+void CLitVectorImageLoaderSVG::ReadPicture(CLitVectorGroup& parent) {
+    QXmlStreamAttributes attributes = GetAttributes();
+    CLitVectorStyle style;
+    LitSvgLinks links;
+    if (m_styles.ReadStyle(GetName(), attributes, style, &links)) {
+        const LitRef<CLitImage> image = LoadSvgPicture(m_path, ReadSvgLink(attributes).toString());
+        const float em = m_font.GetFontSize();
+        const QSizeF pixels = image ? QSizeF(image->GetWidth(), image->GetHeight()) : QSizeF();
+        const QSizeF place = ReadSvgPlace(attributes, em, pixels);
+        const auto fitted = LitMake<CLitVectorGroup>();
+        fitted->m_matrix = ReadCorner(attributes, em);
+        if (image) {
+            // It fills its place as a drawing of that size would.
+            attributes.append(QStringLiteral("viewBox"),
+                              QStringLiteral("0 0 %1 %2").arg(pixels.width()).arg(pixels.height()));
+            Fit(*fitted, GetName(), attributes, place);
+            const auto picture = LitMake<CLitVectorElementPicture>(image);
+            picture->m_style = style;
+            fitted->AddChild(picture);
+        } else {
+            const auto frame = LitMake<CLitVectorElementPath>();
+            ReadSvgPathData(QStringLiteral("M0 0H%1V%2H0V0L%1 %2M%1 0L0 %2")
+                                .arg(place.width())
+                                .arg(place.height()),
+                            *frame);
+            frame->m_style.m_fillMode = LitPaintMode::LIT_NONE;
+            frame->m_style.m_strokeMode = LitPaintMode::LIT_COLOR;
+            fitted->AddChild(frame);
+        }
+        CLitVectorGroup& group = AddPlace(parent);
+        group.AddChild(fitted);
+        ClipLater(group, links.m_clipPath);
     }
     m_xml.skipCurrentElement();
 }

@@ -9,12 +9,12 @@
 #include <map>
 #include <vector>
 
-/// Reads groups, paths, the basic shapes and texts of an SVG file, with gradients as flat colours,
-/// the markers of lines, drawings inside others, and what the file uses again. Other elements are
-/// skipped with their content. What lies beside the page of its drawing, or outside of the convex
-/// outline of a clip path, is cut off; texts and markers stay whole. Coordinates stay as they are
-/// written, without their units, unless they are in percent or place a drawing inside another one.
-/// Only malformed XML fails.
+/// Reads groups, paths, the basic shapes, texts and pictures of an SVG file, with gradients as flat
+/// colours, the markers of lines, drawings inside others, and what the file uses again. Other
+/// elements are skipped with their content. What lies beside the page of its drawing, or outside of
+/// the convex outline of a clip path, is cut off; texts and markers stay whole. Coordinates stay as
+/// they are written, without their units, unless they are in percent or place a drawing inside
+/// another one. Only malformed XML fails.
 class CLitVectorImageLoaderSVG : public CLitVectorImageLoader {
 public:
     /// Groups, and pieces of a text, that lie deeper are skipped.
@@ -72,6 +72,8 @@ private:
     std::vector<QXmlStreamAttributes> ReadStops();
     void ReadShape(const QString& name, CLitVectorGroup& group);
     void ReadText(CLitVectorGroup& parent);
+    /// A crossed frame stands where there is no picture.
+    void ReadPicture(CLitVectorGroup& parent);
     /// All text inside.
     QString ReadCharacters();
     /// @}
@@ -93,6 +95,7 @@ private:
     QString GetName() const { return m_xml.name().toString().toLower(); }
 
     CLitVectorFontServer* const m_pFonts;
+    QString m_path;
     QXmlStreamReader m_xml;
     CLitSvgStyles m_styles;
     /// Of the innermost drawing around the current element, in its units.

@@ -3,6 +3,8 @@
 #include "tests/engine/vectorize/SvgFixture.h"
 #include "tests/support/GlFixture.h"
 
+#include <QBuffer>
+#include <QDir>
 #include <QPainter>
 #include <QSvgRenderer>
 
@@ -71,6 +73,52 @@ TEST_F(VectorDrawing, LooksAsAnotherRendererDrawsIt) {
         Draw(*drawing, smooth);
         // Smooth text moves to a whole pixel.
         EXPECT_LT(CountWrongPixels(), smooth ? 25 : 10) << smooth;
+    }
+}
+
+TEST_F(VectorDrawing, ShowsThePicturesThatBelongToIt) {
+    QImage photo(8, 4, QImage::Format_RGB32);
+    photo.fill(Qt::blue);
+    for (int x = 0; x < 4; ++x)
+        for (int y = 0; y < 2; ++y)
+            photo.setPixelColor(x, y, Qt::red);
+    QDir(m_folder.GetPath("")).mkdir("inner");
+    ASSERT_TRUE(photo.save(m_folder.GetPath("inner/my photo.png")));
+    QByteArray data;
+    QBuffer buffer(&data);
+    ASSERT_TRUE(photo.save(&buffer, "PNG"));
+    const auto drawing = m_folder.Read(QString(R"(<rect width='96' height='96' fill='lime'/>
+            <image x='4' y='4' width='40' height='40' xlink:href='inner/my photo.png'/>
+            <g transform='translate(90,4) rotate(90)'>
+              <image width='40' height='20' opacity='.5' xlink:href='data:image/png;base64,%1'/></g>
+            <svg x='4' y='60' width='30' height='20' viewBox='0 0 30 20'>
+              <image x='10' width='40' height='20' href='data:image/png;base64,%1'/></svg>
+            <rect x='10' y='8' width='8' height='30'/>)")
+                                           .arg(data.toBase64()));
+    Draw(*drawing, false);
+    const GlPixel red{255, 0, 0}, blue{0, 0, 255}, lime{0, 255, 0};
+    const std::tuple<int, int, GlPixel> cases[] = {
+        {6, 20, red},        {40, 20, blue},         {6, 30, blue},          {6, 10, lime},
+        {14, 20, {0, 0, 0}}, {85, 8, {128, 127, 0}}, {75, 8, {0, 127, 128}}, {10, 65, lime},
+        {20, 65, red},       {20, 75, blue},         {28, 65, red},          {38, 65, lime}};
+    for (const auto& [x, y, color] : cases)
+        EXPECT_TRUE(pixel(x, kSize - 1 - y).near(color)) << x << ' ' << y;
+
+    // Nothing else is read; a crossed frame says that something is missing.
+    QTemporaryDir elsewhere;
+    const QString outside = elsewhere.filePath("photo.png");
+    ASSERT_TRUE(photo.save(outside));
+    ASSERT_TRUE(QFile::link(outside, m_folder.GetPath("link.png")));
+    for (const QString& reference :
+         {outside, "../" + QFileInfo(elsewhere.path()).fileName() + "/photo.png",
+          QString("link.png"), QString("missing.png"), QString("data:image/png;base64,AAAA"),
+          QString("data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' "
+                  "height='9'><rect width='9' height='9'/></svg>")
+              .toHtmlEscaped()}) {
+        Draw(*m_folder.Read("<image x='3' y='3' width='90' height='90' xlink:href=\"" + reference +
+                            "\"/>"),
+             false);
+        EXPECT_NEAR(drawnPixels({255, 255, 255}), 6 * 90, 40) << reference.toStdString();
     }
 }
 
