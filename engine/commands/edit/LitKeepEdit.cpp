@@ -18,10 +18,13 @@
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitPropertyWatcher.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitUprightCamera.h"
 #include "engine/views/LitSamePlace.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
@@ -360,15 +363,22 @@ private:
             m_values->SetInView(*animation, object, &value);
         if (!isInViews) return;
         if (m_view && IsOwnView(*m_view) && m_view->GetRecord(object, id))
-            m_values->SetInView(*m_view, object, &value);
+            KeepInView(*m_view, object, value);
         const LitRef<CLitProperty> former(object.GetNeutralProperty(id));
         if (!former) return;
         for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews()) {
             if (view == m_view || !IsOwnView(*view)) continue;
             const LitRef<CLitProperty> record = view->GetRecord(object, id);
             // Views copy some values that nobody has given them. Such copies follow.
-            if (record && record->IsEqual(former.get())) m_values->SetInView(*view, object, &value);
+            if (record && record->IsEqual(former.get())) KeepInView(*view, object, value);
         }
+    }
+
+    void KeepInView(CLitView& view, CLitModifiable& object, CLitProperty& value) {
+        if (auto* const viewport = dynamic_cast<CLitViewport*>(&object))
+            if (const auto camera = LitTurnCamera(view, *viewport, value))
+                m_values->SetInView(view, *viewport->GetNavigator(), camera);
+        m_values->SetInView(view, object, &value);
     }
 
     void KeepChanges(CLitModifiable& object, CLitProperty& value, const CLitProperty& former,

@@ -45,6 +45,11 @@ bool IsUpright(const CLitFrame& seen, const CLitFrame& vertical) {
     return std::abs(up.x) < 1e-3f && up.y > -1e-3f;
 }
 
+/// It was placed for the present axis.
+bool StandsUpright(const CLitFrame& seen, const CLitFrame& former, const CLitFrame& present) {
+    return IsUpright(seen, present) && !IsUpright(seen, former);
+}
+
 /// Null for what doesn't move, such as an eye that rides on a part.
 LitRef<CLitProperty> TurnPlace(const CLitProperty* place, const sglVec3f& target,
                                const CLitFrame& former, const CLitFrame& present) {
@@ -52,14 +57,13 @@ LitRef<CLitProperty> TurnPlace(const CLitProperty* place, const sglVec3f& target
     return turned && MovePlace(*turned, GetTurn(target, former, present), true) ? turned : nullptr;
 }
 
-/// Null for an eye that stays as it is: it may have been placed for that axis.
+/// Null for an eye that stays as it is.
 LitRef<CLitProperty> TurnEye(const CLitProperty* eye, const CLitProperty* target,
                              const CLitFrame& former, const CLitFrame& present) {
     const auto* const from = dynamic_cast<const CLitPropAnchor*>(eye);
     const auto* const to = dynamic_cast<const CLitPropAnchor*>(target);
     if (!from || !to) return nullptr;
-    const CLitFrame seen = from->GetValue().GetWorldFrame();
-    if (IsUpright(seen, present) && !IsUpright(seen, former)) return nullptr;
+    if (StandsUpright(from->GetValue().GetWorldFrame(), former, present)) return nullptr;
     return TurnPlace(from, to->GetValue().GetWorldFrame().GetOrigin(), former, present);
 }
 
@@ -91,14 +95,15 @@ LitRef<CLitTrack> TurnWay(CLitCameraActor& camera, const CLitFrame& former,
     return way;
 }
 
-/// "Actor.Location" of the view's camera; null if the view doesn't say where that is.
+/// "Actor.Location" of the view's camera. Null if the view doesn't say where that is, or as above.
 LitRef<CLitProperty> TurnCamera(const CLitView& view, CLitNavigator& navigator,
                                 const CLitFrame& former, const CLitFrame& present) {
     static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     const LitRef<CLitProperty> place = view.GetRecord(navigator, s_nLocation);
     const auto* const location = dynamic_cast<const CLitPropLocation*>(place.get());
     const CLitFrame* const target = location ? location->GetValue().FindAttachedFrame() : nullptr;
-    return target ? TurnPlace(location, target->GetOrigin(), former, present) : nullptr;
+    if (!target || StandsUpright(location->GetValue().GetFrame(), former, present)) return nullptr;
+    return TurnPlace(location, target->GetOrigin(), former, present);
 }
 
 struct AxesChange {
@@ -170,7 +175,7 @@ void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
         return;
     const auto& [former, present] = axes;
     // A step that the animation shows may be upright only now.
-    if (IsUpright(camera->GetFrame(), present) && !IsUpright(camera->GetFrame(), former)) return;
+    if (StandsUpright(camera->GetFrame(), former, present)) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     navigator.AnnounceChange();
     history->PushCommand(LitMake<ReturnToView>(navigator));
@@ -188,6 +193,16 @@ std::optional<CLitFrame> GetSystemAxes(const CLitVornic& core) {
     if (!scene.GetActiveCS()) return {};
     const CLitFrame system = scene.GetCurrentCSFrame();
     return CLitFrame({}, system.GetXAxis(), system.GetYAxis());
+}
+
+/// Of "Navigator.Camera.Vertical".
+CLitFrame GetAxesOf(const CLitPropEnum& vertical, CLitViewport& viewport) {
+    const auto* const own = dynamic_cast<const CLitPropVertical*>(&vertical);
+    if (own && own->GetAxes()) return *own->GetAxes();
+    const auto mode = std::int32_t(vertical.GetValue());
+    if (mode != CLitPropVertical::OF_SYSTEM) return LitGetWorldAxes(mode);
+    return GetSystemAxes(*viewport.GetVornic())
+        .value_or(LitGetWorldAxes(viewport.GetNavigator()->GetWorldVerticalMode()));
 }
 
 /// What a view keeps of a coordinate system that was like that.
@@ -265,4 +280,21 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
     inPicture.m_present = GetVerticalFrame(*navigator);
     TurnPicture(viewport, inPicture);
     TurnWhatOpens(viewport, atRest, inPicture);
+}
+
+LitRef<CLitProperty> LitTurnCamera(const CLitView& view, CLitViewport& viewport,
+                                   const CLitProperty& value) {
+    const CLitVornic& core = *viewport.GetVornic();
+    const LitRef<CLitProperty> record = value.GetName() == u"Navigator.Camera.Vertical"
+                                            ? view.GetRecord(viewport, value.GetNameID())
+                                            : nullptr;
+    const auto* const former = dynamic_cast<const CLitPropEnum*>(record.get());
+    const auto* const present = dynamic_cast<const CLitPropEnum*>(&value);
+    // What the document opens with has turned already.
+    if (!former || !present || (&view == core.GetCurrentView() && LitIsInStartView(core)))
+        return nullptr;
+    const AxesChange axes{GetAxesOf(*former, viewport), GetAxesOf(*present, viewport)};
+    return axes.IsNone()
+               ? nullptr
+               : TurnCamera(view, *viewport.GetNavigator(), axes.m_former, axes.m_present);
 }

@@ -2,6 +2,7 @@
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -300,6 +301,28 @@ TEST_F(VerticalAxisTest, TurnsTheViewThatADocumentOpensWithAlsoWhenThatHasAxesOf
     expectUpright();
     ChooseSystem(0);
     expectUpright();
+}
+
+TEST_F(VerticalAxisTest, TurnsThePreparedViewsThatGetItFromTheDocumentsSettings) {
+    m_viewport->CaptureNeutralSet();
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Prepared", false));
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    for (const bool isShown : {false, true})
+        for (const Axis axis : {Z_UP, Z_DOWN, Y_UP}) {
+            SCOPED_TRACE(axis);
+            {
+                const LitEditsSettings settings;
+                Choose(u"Navigator.Camera.Vertical", axis);
+            }
+            commands.GoToView(0);
+            EXPECT_EQ(GetAxis(), axis);
+            const sglVec3f seen = m_viewport->GetCamera()->GetFrame().VectorToLocal(
+                m_viewport->GetNavigator()->GetVerticalAxisVector());
+            EXPECT_NEAR(seen.x, 0, 1e-3);
+            EXPECT_GT(seen.y, 0);
+            if (!isShown) m_core->ReturnToAnimation();
+        }
 }
 
 TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
