@@ -129,14 +129,22 @@ private:
     std::map<std::pair<std::string, Content>, std::string> m_renamed;
 };
 
-/// `withSources` also for geometry that has a file of its own, and stays there as that names it.
-FormerIdents TellApart(CLitAObjGlobalServer* server, const LitActorList& actors, bool withSources) {
+/// The saved document only names the geometry's own file. `named`: those that even a document which
+/// takes in its sources leaves where they are.
+bool IsElsewhere(const CLitActor& actor, bool withSources, const QSet<QString>& named) {
+    const QString& file = actor.GetSourceFile();
+    return !file.isEmpty() && (!withSources || named.contains(file));
+}
+
+/// Not for geometry that stays elsewhere as its file names it.
+FormerIdents TellApart(CLitAObjGlobalServer* server, const LitActorList& actors, bool withSources,
+                       const QSet<QString>& named = {}) {
     IdentGiver giver(server);
     for (const CLitActor* actor : actors)
         if (!actor->GetGeode() && actor->GetSourceFile().isEmpty())
             giver.Reserve(actor->GetExternalReference());
     for (CLitActor* actor : actors) {
-        if (withSources || actor->GetSourceFile().isEmpty())
+        if (!IsElsewhere(*actor, withSources, named))
             giver.Visit(actor->GetGeode(), actor->GetDrawables());
         sglGeode* const faces = GetAssociatedGeometry(*actor);
         if (!faces || (!withSources && IsInInstance(*actor))) continue;
@@ -197,7 +205,8 @@ void CLitSceneManager::IdentifyGeometry() {
 
 /// `meanwhile` runs once while the geometry is compressed, and may take parts out of it.
 static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, const QString& path,
-                          bool withSources, const std::function<bool()>& meanwhile = {}) {
+                          bool withSources, const QSet<QString>& named = {},
+                          const std::function<bool()>& meanwhile = {}) {
     CLitVornic* const core = scene.GetVornic();
     CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
     if (!io) return false;
@@ -211,17 +220,16 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
         writer.m_lengthUnit = units->GetLengthUnit();
     writer.m_fileIdent = io->GetFileIdent();
     writer.m_record = io->m_record;
-    if (!withSources)
-        writer.m_isStoredElsewhere = [](const sglGeode& geode) {
-            CLitAssyGroup* const owner = CLitObjGlobalServer::FindObjectOfNode(&geode);
-            const CLitActor* const actor = owner ? owner->AsActor() : nullptr;
-            return actor && !actor->GetSourceFile().isEmpty();
-        };
+    writer.m_isStoredElsewhere = [&](const sglGeode& geode) {
+        CLitAssyGroup* const owner = CLitObjGlobalServer::FindObjectOfNode(&geode);
+        const CLitActor* const actor = owner ? owner->AsActor() : nullptr;
+        return actor && IsElsewhere(*actor, withSources, named);
+    };
 
     // Files number their parts from 1: in one file they need other identifiers for a while.
     CLitAObjGlobalServer* const server = core->GetObjGlobalServer();
     const FormerIdents former =
-        withSources ? TellApart(server, scene.GetActors(LitActorCategory::LIT_ALL), true)
+        withSources ? TellApart(server, scene.GetActors(LitActorCategory::LIT_ALL), true, named)
                     : FormerIdents();
     const auto giveBack = qScopeGuard([&] {
         for (const auto& [node, ident] : former)
@@ -271,7 +279,7 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
     if (!writer.Save(documentPath, path, tree.get())) return false;
     keepAccuracy();
     return std::ranges::all_of(records, [](const auto& record) { return record->m_bPersistent; }) ||
-           WriteGeometry(scene, documentPath, path, withSources);
+           WriteGeometry(scene, documentPath, path, withSources, named);
 }
 
 bool CLitSceneManager::SaveGeometryFile(const QString& documentPath, const QString& path,
@@ -339,7 +347,12 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     }
     for (const QString& file : extraFiles)
         io->GetFileOrigins().AddChosen(io->FindResourceFile(file));
-    if (!io->GetFileOrigins().ConfirmPacking(resources)) return false;
+    CLitSaveContext context;
+    context.m_path = package;
+    for (const CLitActor* const actor : GetActors(LitActorCategory::LIT_ALL))
+        if (!actor->GetSourceFile().isEmpty())
+            context.m_namedGeometry.insert(actor->GetSourceFile());
+    if (!io->GetFileOrigins().ConfirmPacking(resources, context.m_namedGeometry)) return false;
     // What the user leaves out never becomes the document's own.
     std::map<QString, QString> own;
     for (const auto& [reference, file] : resources)
@@ -367,8 +380,6 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
             resources.push_back({name, folder + u'/' + name});
 
     IdentifyGeometry();
-    CLitSaveContext context;
-    context.m_path = package;
     CLitVRKWriter writer;
     writer.SetPassword(password);
     writer.SetKnownPasswords(io->GetKnownPasswords());
@@ -378,7 +389,7 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
         isRefused = !io->MayReplace();
         return !isRefused;
     });
-    isSaved = isSaved && WriteGeometry(*this, package, geometry, true,
+    isSaved = isSaved && WriteGeometry(*this, package, geometry, true, context.m_namedGeometry,
                                        [&] { return server->Save(xml, context); });
     if (isSaved && viewports && viewports->SaveDocumentPicture(picture)) writer.SetPicture(picture);
     // Only then the disk of the document itself is needed.

@@ -98,7 +98,8 @@ platform::XmlElement CLitActor::WriteElement(const platform::XmlElement& parent,
         server->WriteFormerPaths(*this, element);
     WriteNeutralVisibility(element);
     if (IsGeometryStored()) {
-        const bool plain = options.m_bEmbed || options.m_bPlainGeometry;
+        const bool plain = (options.m_bEmbed || options.m_bPlainGeometry) &&
+                           !options.m_namedGeometry.contains(GetSourceFile());
         QString geometry =
             record ? GetStoredGeometry(record, plain) : GetAwaitedGeometry(*this, options.m_path);
         if (record && !plain) geometry = AddSourceFile(*this, geometry, options.m_path);

@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 using platform::PromptAnswer;
 using platform::PromptButtons;
@@ -148,7 +149,9 @@ bool LitFileOrigins::IsOwn(const QString& file, const QStringList& folders) cons
     return std::ranges::any_of(folders, holds);
 }
 
-bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) {
+bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources,
+                                    QSet<QString>& geometry) {
+    const QSet<QString> sources = std::exchange(geometry, {});
     if (!m_bHasRead) return true;
     constexpr int contentText = 71136;
     QScopedValueRollback answers(m_answers);
@@ -156,6 +159,9 @@ bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) 
     std::set<QString> foreign;
     for (const QString& file : m_content)
         if (!IsOwn(file, folders)) foreign.insert(file);
+    if (!foreign.empty() && platform::Unattended::isScriptAtWork())
+        for (const QString& file : sources)
+            if (!LitIsPassingFile(file) && foreign.erase(LitGetOrigin(file))) geometry.insert(file);
     if (!foreign.empty() &&
         AskAbout(foreign, contentText, PromptButtons::YesNo) != PromptAnswer::Yes)
         return false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QStringList>
 
 #include <set>
@@ -61,7 +62,10 @@ public:
 
     /// Asks the user about everything that isn't the document's own, and takes out the resources
     /// that are to stay at home. False when there shall be no package.
-    bool ConfirmPacking(std::vector<LitPackageResource>& resources);
+    ///
+    /// `geometry` are files that parts come from. Those that the package is to name instead of
+    /// taking in their content are left there: a script has nobody who agrees.
+    bool ConfirmPacking(std::vector<LitPackageResource>& resources, QSet<QString>& geometry);
     /// The same for resources alone.
     bool ConfirmResources(std::vector<LitPackageResource>& resources);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -27,6 +28,8 @@ public:
     bool m_bEmbed = true;
     /// Geometry identifiers without the file they come from.
     bool m_bPlainGeometry = false;
+    /// Files that are named nevertheless, as their geometry stays there.
+    QSet<QString> m_namedGeometry;
     /// Special actors.
     bool m_bAnnotations = true;
     /// The file has none of the groups that they lie in, only the root.

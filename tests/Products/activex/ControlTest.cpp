@@ -922,10 +922,17 @@ TEST_F(ControlTest, ADocumentWithAProductWhoseGeometryIsMissingIsSavedAgain) {
         Put("DrawingName", m_user.path(name));
         ASSERT_EQ(m_control->GetDocumentPath(), m_user.path(name));
     }
-    // The file is found when it is there again.
+    // The file is found when it is there again. Nobody agrees that its content is packed.
     ASSERT_TRUE(QFile::rename(away, geometry));
     Put("DrawingName", m_user.path("second.vrk"));
     EXPECT_EQ(countBare(), 0);
+    Save(m_user.path("fourth.vrk"));
+    for (const bool isMissing : {false, true}) {
+        Put("DrawingName", m_user.path("fourth.vrk"));
+        EXPECT_EQ(countBare() > 0, isMissing);
+        QFile::rename(geometry, away);
+        Put("DrawingName", m_user.path("first.vrk"));
+    }
 }
 
 TEST_F(ControlTest, ARemoteDocumentThatWasSavedHereStaysHere) {
