@@ -197,7 +197,8 @@ void RemoveContentOfInstances(const XmlElement& root, CLitAssyGroup& tree) {
             const bool isBrought = names.contains(name);
             if (isBrought)
                 object.remove();
-            else if (isBehind && object.rawName().ends_with("View"))
+            else if (isBehind && object.rawName().ends_with("View") &&
+                     !object.hasAttribute("Follows"))
                 object.setAttribute("Follows", former);
             isBehind |= isBrought;
             former = name;

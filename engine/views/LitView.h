@@ -123,6 +123,8 @@ public:
     /// Names the state that the thumbnail shows: anew each time that people want another one. Empty
     /// before the first time.
     QString m_pictureState;
+    /// The view of a linked document behind which it stands; empty once that is there.
+    QString m_awaited;
 
     /// Parts of the state that applying the view restores.
     struct Applied {

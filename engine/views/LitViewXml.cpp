@@ -159,6 +159,9 @@ QString GetDigest(const CLitView::State& state) {
 /// node.
 constexpr const char* HIDDEN_PARTS = "HiddenParts";
 
+/// The view of a linked document behind which the document's own one stands.
+constexpr const char* FOLLOWS = "Follows";
+
 class HiddenLister {
 public:
     explicit HiddenLister(const CLitView& view) : m_view(view) {
@@ -230,6 +233,7 @@ XmlElement CLitView::SaveXML(const XmlElement& parent, CLitSaveContext* context)
     XmlSetAttribute(element, "Ident", GetName());
     XmlSetAttribute(element, "Name", m_displayName);
     XmlSetAttribute(element, "Type", QString::number(m_nType));
+    if (context && !m_awaited.isEmpty()) XmlSetAttribute(element, FOLLOWS, m_awaited);
     for (const Flag& flag : FLAGS)
         setFlag(flag.m_name, m_applied.*flag.m_pValue);
     setFlag("IsUsedByUpdatableCapture", m_bUsedByUpdatableCapture);
@@ -656,6 +660,39 @@ QString WriteTextOfPresent(CLitView& view) {
     return text;
 }
 
+/// The view has come: those of the document around it that stand behind it go there.
+void PlaceAwaiting(CLitFList<CLitView>& list, const CLitView& view,
+                   const CLitAObjGlobalServer& server) {
+    const auto first = std::ranges::find(list, view.GetName(), &CLitView::m_awaited);
+    if (first == list.end()) return;
+    const auto last = std::find_if(first + 1, list.end(), [&server](const auto& next) {
+        return !next->m_awaited.isEmpty() || server.IsNameOfInstance(next->GetName());
+    });
+    const std::vector<LitRef<CLitView>> moved(first, last);
+    moved.front()->m_awaited.clear();
+    for (const LitRef<CLitView>& own : moved)
+        list.Remove(own.get());
+    auto place = std::size_t(std::ranges::find(list, &view, &LitRef<CLitView>::get) - list.begin());
+    for (const LitRef<CLitView>& own : moved)
+        list.InsertUnique(own, ++place);
+}
+
+/// Names of what came with the documents that are read after that of the group when all are read at
+/// once: those behind it in the tree, and those around it.
+QSet<QString> ListContentBehind(CLitAssyGroup& group) {
+    QSet<QString> names;
+    for (CLitAssyGroup* above = &group; above; above = above->GetParent()) {
+        if (above != &group) names += above->GetInstanceContent();
+        std::vector<CLitAssyNode*> nodes;
+        for (CLitAssyNode* next = above->GetNext(); next; next = next->GetNext())
+            if (CLitAssyGroup* const other = next->AsGroup()) other->CollectNodes(nodes);
+        for (CLitAssyNode* const node : nodes)
+            if (const CLitAssyGroup* const other = node->AsGroup())
+                names += other->GetInstanceContent();
+    }
+    return names;
+}
+
 class CLitViewFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
@@ -910,14 +947,22 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
         const auto isOfInstance = [this](const auto& known) {
             return m_pVornic->GetObjGlobalServer()->IsNameOfInstance(known->GetName());
         };
-        const QString former = XmlGetAttribute(element, "Follows");
+        const QString former = XmlGetAttribute(element, FOLLOWS);
         const auto isFormer = [&former](const auto& known) { return known->GetName() == former; };
         auto place = former.isEmpty() ? list.end() : std::ranges::find_if(list, isFormer);
+        if (isInside && !context.m_namesBehind)
+            context.m_namesBehind = ListContentBehind(*context.m_pParentGroup);
+        if (place == list.end() && !isInside) view->m_awaited = former;
         if (place != list.end())
             ++place;
+        else if (isInside)
+            place = std::ranges::find_if(list, [&context](const auto& known) {
+                return context.m_namesBehind->contains(known->GetName());
+            });
         else if (!isOfInstance(view))
             place = std::ranges::find_if(list, isOfInstance);
         list.InsertUnique(view, std::size_t(place - list.begin()));
+        if (isInside) PlaceAwaiting(list, *view, *m_pVornic->GetObjGlobalServer());
     }
     if (auto* const fromCad = dynamic_cast<CLitCADView*>(view.get()))
         PlaceInTree(element, context, *fromCad, attach);

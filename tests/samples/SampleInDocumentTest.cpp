@@ -55,6 +55,14 @@ protected:
         EXPECT_EQ(ErrorsOf(*again), "");
         return again;
     }
+    /// Without the content of its groups.
+    static LitRef<CLitVornic> OpenLater(const QString& path) {
+        CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+        EXPECT_FALSE(Find(*core, "left")->AsGroup()->HasChildren());
+        return core;
+    }
     static CLitAssyNode* Find(const CLitVornic& core, const QString& path) {
         return core.GetSceneManager()->FindNodeByPath(path);
     }
@@ -194,13 +202,48 @@ TEST_F(SampleInDocumentTest, comes_back_from_every_format) {
 TEST_F(SampleInDocumentTest, is_the_same_when_it_is_loaded_later) {
     const QString path = WriteOuter("motor.vrkXml", {"left", "right"});
     const LitRef<CLitVornic> whole = OpenDocument(path);
-    CLitVornicPreferences::GetInstance().SetLoadProduct(false);
-    const LitRef<CLitVornic> late = OpenDocument(path);
-    CLitVornicPreferences::GetInstance().SetLoadProduct(true);
-    EXPECT_FALSE(Find(*late, "left")->AsGroup()->HasChildren());
+    const LitRef<CLitVornic> late = OpenLater(path);
     late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
     late->GetSceneManager()->GetSceneRoot();
     ExpectSameDocument(*whole, *late, ROUNDING);
+}
+
+TEST_F(SampleInDocumentTest, has_its_views_in_the_order_of_the_tree_however_it_is_loaded) {
+    const LitRef<CLitVornic> sample = OpenDocument(At("motor.vrk"));
+    const LitRef<CLitVornic> late =
+        OpenLater(WriteOuter("motor.vrkXml", {"left", "middle", "right"}));
+    for (const char* const group : {"right", "left", "middle"})
+        late->GetLoadOnDemandManager()->LoadGroups({Find(*late, group)->AsKGroup()});
+    ExpectContent(*sample, *late, {"left", "middle", "right"});
+}
+
+TEST_F(SampleInDocumentTest, has_the_views_behind_it_there_also_when_it_is_loaded_later) {
+    LitRef<CLitVornic> core = OpenDocument(WriteOuter("motor.vrkXml", {"left", "right"}));
+    const auto addView = [&](const char* name, std::size_t place) {
+        const auto view = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+        view->SetName(name);
+        core->GetViewportManager()->GetViews().InsertUnique(view, place);
+    };
+    const auto listNames = [&] {
+        QStringList names;
+        for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+            if (view->IsListed()) names << view->GetName();
+        return names;
+    };
+    const std::size_t count = core->GetViewportManager()->GetViews().GetCount();
+    for (const char* const name : {"last", "behind right"})
+        addView(name, count);
+    addView("behind left", count / 2);
+    addView("first", 0);
+    const QStringList names = listNames();
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, At("own.vrkXml"), {}));
+    core = OpenLater(At("own.vrkXml"));
+    // Nor does a save without the products forget it.
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, At("own.vrkXml"), {}));
+    core = OpenLater(At("own.vrkXml"));
+    for (const char* const group : {"right", "left"})
+        core->GetLoadOnDemandManager()->LoadGroups({Find(*core, group)->AsKGroup()});
+    EXPECT_EQ(listNames(), names);
 }
 
 TEST_F(SampleInDocumentTest, keeps_its_order_when_the_later_one_of_two_is_edited) {

@@ -9,6 +9,7 @@
 #include "platform/Xml.h"
 #include "sgl/sglMatrix.h"
 
+#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -81,6 +82,9 @@ public:
     /// What such a document brings beside its assembly tree: the names of its views, groups, hot
     /// spots and cameras, and those that they have in the document itself.
     std::map<QString, QString> m_names;
+    /// The same of documents that come behind it in the tree, and may have been read before. Listed
+    /// when the first view is placed.
+    std::optional<QSet<QString>> m_namesBehind;
     /// New names of the document's uppermost nodes, by those in the file, which nodes that were
     /// there before have.
     std::map<QString, QString, std::less<>> m_nodeNames;
