@@ -85,11 +85,16 @@ bool IsWritableFolder(const QString& folder) {
     return QFileInfo(folder).isDir() && !IsWriteProtected(folder);
 }
 
+bool CanReplace(const QString& path) {
+    const QFileInfo file(FollowLink(path));
+    return !IsWriteProtected(file.filePath()) && IsWritableFolder(file.absolutePath());
+}
+
 /// False, with the reason, when another file has to be found for the document.
 bool MayReplace(const QString& path) {
+    if (CanReplace(path)) return true;
     const QFileInfo file(FollowLink(path));
     const bool isProtected = IsWriteProtected(file.filePath());
-    if (!isProtected && IsWritableFolder(file.absolutePath())) return true;
     platform::tell(platform::text(isProtected ? TEXT_FILE_PROTECTED : TEXT_FOLDER_PROTECTED,
                                   {isProtected ? path : file.absolutePath()}));
     return false;
@@ -119,15 +124,30 @@ bool IsPassingCopy(const CLitVornic& core, const QString& path) {
                                   IsWriteProtected(file) || !QFileInfo::exists(file));
 }
 
-QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {
-    if (path.isEmpty()) return {};
+/// Without its extension.
+QString GetProposedTitle(const CLitVornic& core, const QString& path) {
     QString local = path;
     if (IsRemotePath(path) || IsPassingCopy(core, path) ||
         !IsWritableFolder(QFileInfo(path).path()))
         local = QDir(platform::documentsFolder()).filePath(LitGetDocumentName(path));
-    const QString stem = CLitIO::RemoveExtension(local);
+    return CLitIO::RemoveExtension(local);
+}
+
+QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {
+    if (path.isEmpty()) return {};
+    const QString title = GetProposedTitle(core, path);
     // The dialog would open a folder of that name.
-    return QFileInfo(stem).isDir() ? stem + u'.' + extension : stem;
+    return QFileInfo(title).isDir() ? title + u'.' + extension : title;
+}
+
+/// For a document whose file has to stay as it is. The new one is of the same kind: a package would
+/// hold copies of what loose files are linked to.
+QString GetPathBeside(const CLitVornic& core, const QString& path) {
+    const QString title = GetProposedTitle(core, path), extension = CLitIO::GetExtension(path);
+    QString beside = title + u'.' + extension;
+    for (int number = 2; QFileInfo::exists(beside); ++number)
+        beside = title + QStringLiteral(" %1.").arg(number) + extension;
+    return beside;
 }
 
 /// While one lives, questions get the answer that keeps the most in a new file.
@@ -452,17 +472,20 @@ bool CLitOGLWnd::OnFileSave() {
 
 bool CLitOGLWnd::OnFileSaveAsDialog() {
     const LitTypingPause typing(*this);
-    CLitDlgSave dialog({.filter = platform::text(TEXT_PACKAGE_FILTER) +
-                                  QStringLiteral("|*.%1|").arg(GetPackageExtension()),
-                        .title = platform::text(TEXT_SAVE_AS),
-                        .path = GetProposedPath(*GetVornic(), m_path, GetPackageExtension()),
-                        .otherExtensions = ListXmlExtensions(),
-                        .owner = this,
-                        .askToReplace = [this](const QString& path) {
-                            return HaveOthersSaved(path)
-                                       ? platform::text(TEXT_CHANGED_SINCE_OPENING, {path})
-                                       : QString();
-                        }});
+    const bool staysThere = IsOwnFile(m_path) && !IsPassingCopy(*GetVornic(), m_path) &&
+                            (!CanReplace(m_path) || HaveOthersSaved(m_path));
+    CLitDlgSave dialog(
+        {.filter = platform::text(TEXT_PACKAGE_FILTER) +
+                   QStringLiteral("|*.%1|").arg(GetPackageExtension()),
+         .title = platform::text(TEXT_SAVE_AS),
+         .path = staysThere ? GetPathBeside(*GetVornic(), m_path)
+                            : GetProposedPath(*GetVornic(), m_path, GetPackageExtension()),
+         .otherExtensions = ListXmlExtensions(),
+         .owner = this,
+         .askToReplace = [this](const QString& path) {
+             return HaveOthersSaved(path) ? platform::text(TEXT_CHANGED_SINCE_OPENING, {path})
+                                          : QString();
+         }});
     const LitRef<CLitVornic> core = GetVornic();
     dialog.SetVornic(core.get());
     // They are for the new file: without it the document keeps its own.

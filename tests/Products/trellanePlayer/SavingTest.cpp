@@ -282,7 +282,8 @@ TEST_F(SavingTest, save_replaces_only_a_writable_file_of_the_same_format) {
         EXPECT_EQ(Read(name).left(2), format);
         ASSERT_EQ(m_prompts.filePrompts.size(), inPlace ? 0u : 1u);
         if (!inPlace) {
-            EXPECT_EQ(m_prompts.filePrompts[0].path, path.section(u'.', 0, -2));
+            EXPECT_EQ(m_prompts.filePrompts[0].path,
+                      readOnly ? m_user.path("f 2.vrk") : path.section(u'.', 0, -2));
         }
         Open(name);
     }
@@ -397,14 +398,19 @@ TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) 
         Run(COMMAND_SAVE);
         EXPECT_EQ(m_prompts.texts, QStringList());
         m_user.write(theirs, "another player's");
-        m_prompts.answers = {Cancel};
+        m_prompts.answers = {Cancel, No};
         Run(COMMAND_SAVE);
         EXPECT_EQ(Read(theirs), "another player's");
+        m_prompts.files = {{}};
+        Run(COMMAND_SAVE);
+        // Beside it, and of the same kind.
+        EXPECT_EQ(m_prompts.filePrompts.back().path,
+                  m_user.path(QString(document).replace(u'.', QStringLiteral(" 2."))));
         Run(COMMAND_SAVE);
         EXPECT_NE(Read(theirs), "another player's");
-        EXPECT_EQ(m_prompts.texts.size(), 2);
+        EXPECT_EQ(m_prompts.texts.size(), 3);
         Run(COMMAND_SAVE);
-        EXPECT_EQ(m_prompts.texts.size(), 2);
+        EXPECT_EQ(m_prompts.texts.size(), 3);
     }
 }
 
