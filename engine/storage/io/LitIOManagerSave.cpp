@@ -232,6 +232,9 @@ public:
         return failed;
     }
 
+    /// Copies of linked documents that have got other names.
+    const QStringList& GetBesideNamesakes() const { return m_besideNamesakes; }
+
 private:
     bool NameStyleSheets(const QString& drawing, const QString& copy) const {
         std::map<QString, QString> names;
@@ -283,11 +286,17 @@ private:
                    LitGetRealPath(file);
     }
 
+    /// The same lies there, or the linked document that came in a package as it was then.
+    bool IsPresentAt(const QString& place, const QString& file) const {
+        return IsSame(place, file) || (IsDocument(file) && LitIsPassingFile(file) &&
+                                       LitHasStateOf(place, file, *m_core.GetIOManager()));
+    }
+
     /// The file that lies on that way from the folder, if it is the same.
     QString FindSame(const QString& file, const QString& way) const {
         const QString place =
             CLitIO::FindPath(QDir::cleanPath(QDir(m_folder).absoluteFilePath(way)));
-        return IsExistingFile(place) && IsSame(place, file) ? place : QString();
+        return IsExistingFile(place) && IsPresentAt(place, file) ? place : QString();
     }
 
     /// The same lies in the folder already, where the document's own name leads, or on the same way
@@ -322,11 +331,12 @@ private:
             const QString present = CLitIO::FindPath(m_folder + u'/' + wanted);
             const auto [owner, isNew] = m_names.try_emplace(wanted.toLower(), file);
             return owner->second.isEmpty() || !IsSame(owner->second, file) ||
-                   (!present.isEmpty() && !IsSame(present, file));
+                   (!present.isEmpty() && !IsPresentAt(present, file));
         };
         QString name = CLitIO::GetFileName(file);
         for (int number = 1; isTaken(name); ++number)
             name = QStringLiteral("%1_%2.%3").arg(title, QString::number(number), extension);
+        if (IsDocument(file) && name != CLitIO::GetFileName(file)) m_besideNamesakes << name;
         return name;
     }
 
@@ -339,6 +349,7 @@ private:
     std::map<QString, QString> m_names;
     /// By files outside the folder, their names in the document.
     std::multimap<QString, QString> m_waysOutside;
+    QStringList m_besideNamesakes;
     LitWrittenFiles m_written;
 };
 
@@ -610,6 +621,8 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     if (isSaved && viewports) viewports->SaveViewThumbnails(CLitIO::GetFolder(path));
     if (const QStringList failed = isSaved ? along.Copy() : QStringList(); !failed.isEmpty())
         LitReportFileError(m_pVornic, LIT_FILE_LEFT_BEHIND, {target, LitListFiles(failed)});
+    if (const QStringList& names = along.GetBesideNamesakes(); isSaved && !names.isEmpty())
+        LitReportFileError(m_pVornic, LIT_FILE_BESIDE_NAMESAKES, {target, LitListFiles(names)});
     if (const QStringList lost = isSaved ? passing.ListLost() : QStringList(); !lost.isEmpty())
         LitReportFileError(m_pVornic, LIT_FILE_HOLDS_LOST, {target, LitListFiles(lost)});
     if (!isSaved) SetVersionHistory(history);

@@ -169,6 +169,11 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
     return FindPresentState(io, reference, file, true);
 }
 
+bool LitHasStateOf(const QString& file, const QString& packed, const CLitIOManager& io) {
+    const QStringList& passwords = io.GetKnownPasswords();
+    return HasState(ReadSaves(file, passwords), ReadSaves(packed, passwords));
+}
+
 bool LitIsLooseDocument(const QString& file) {
     const QString extension = CLitIO::GetExtension(file).toLower();
     return extension == GetDocumentXmlExtension() || extension == GetProjectExtension();

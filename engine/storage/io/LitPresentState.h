@@ -19,6 +19,9 @@ QString LitFindPresentState(CLitIOManager& io, const QString& reference, const Q
 /// package can take along, or be locked, and tell what it is only with its password.
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file);
 
+/// The document in that file has been in the state of the packed one.
+bool LitHasStateOf(const QString& file, const QString& packed, const CLitIOManager& io);
+
 /// The document is a file that refers to others beside it. Alone, as in a package, it would open
 /// without its geometry and products.
 bool LitIsLooseDocument(const QString& file);

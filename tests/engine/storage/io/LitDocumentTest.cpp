@@ -1362,6 +1362,26 @@ TEST_F(LitHandbookTest, chapters_come_back_from_the_package_when_their_files_are
     }
 }
 
+TEST_F(LitHandbookTest, a_page_that_comes_back_leads_to_the_chapters_that_are_there) {
+    SaveChapter("a", {});
+    SaveChapter("b", {});
+    SaveChapter("contents", {"a", "b"});
+    // On another computer.
+    Send("contents", "mail/contents.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("mail/contents.vrk"));
+    QDir(m_folder.path()).mkdir("home");
+    for (const char* const name : {"a", "b"})
+        ASSERT_TRUE(QFile::copy(Follow(*core, name), At(QStringLiteral("home/%1.vrk").arg(name))));
+    Save(*OpenDocument(At("home/a.vrk")), "home/a.vrk");
+    const LitRef<CLitVornic> changed = OpenDocument(Follow(*core, "b"));
+    ASSERT_TRUE(changed->GetIOManager()->SaveByExtension({}, Follow(*core, "b"), {}));
+    Save(*core, "home/contents.vrkXml");
+    const LitRef<CLitVornic> page = OpenDocument(At("home/contents.vrkXml"));
+    EXPECT_EQ(Follow(*page, "a").toStdString(), At("home/a.vrk").toStdString());
+    EXPECT_EQ(Follow(*page, "b").toStdString(), At("home/b_1.vrk").toStdString());
+    EXPECT_NE(ErrorsOf(*core).find("beside them:  b_1.vrk"), std::string::npos) << ErrorsOf(*core);
+}
+
 TEST_F(LitHandbookTest, a_chapter_that_is_changed_where_it_was_unpacked_keeps_its_new_links) {
     SaveAll(2);
     SaveChapter("b", {});
