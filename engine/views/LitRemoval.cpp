@@ -6,6 +6,7 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
@@ -191,7 +192,8 @@ bool LosesAllItShows(CLitView& view, const CLitCmdChangeActors& removal) {
 }
 
 /// Views that came with linked products go with them. So do those that show nothing without the
-/// assemblies that somebody deletes: a product may have become the document's own.
+/// assemblies that somebody deletes: a product may have become the document's own. What a seen one
+/// had hidden is there again: the animation has its turn.
 void AddRemovalOfViews(CLitCmdComposite& step, const CLitVornic& core,
                        const CLitCmdChangeActors& removal) {
     std::vector<CLitKAssyGroup*> groups;
@@ -210,6 +212,12 @@ void AddRemovalOfViews(CLitCmdComposite& step, const CLitVornic& core,
     for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
         if (!brought.contains(view->GetName()) && !(cleansUp && LosesAllItShows(*view, removal)))
             continue;
+        if (view.get() == core.GetCurrentView() && core.GetKeyframer()) {
+            const auto leave =
+                LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core.GetKeyframer()));
+            leave->SetFrame(std::int32_t(core.GetKeyframer()->GetTime()));
+            step.AddCommand(leave);
+        }
         if (!views) views = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
         views->RemoveView(view.get());
     }
@@ -242,8 +250,8 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     const std::vector<CLitActor*> actors = removal->GetRemoved();
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());
     CameraLeaving(core, gone).AddCommandsTo(step);
-    step.AddCommand(removal);
     AddRemovalOfViews(step, core, *removal);
+    step.AddCommand(removal);
     for (CLitAssyNode* const actor : gone)
         if (auto* const capture = dynamic_cast<CLitIUpdatableCapture*>(actor))
             capture->ReleaseView(step, gone);

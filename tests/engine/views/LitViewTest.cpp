@@ -1049,4 +1049,18 @@ TEST_F(LitViewTest, ViewsThatShowNothingWithoutADeletedAssemblyGoWithIt) {
     EXPECT_EQ(deleteAndUndo({part.get()}), all);
     EXPECT_EQ(deleteAndUndo({group.get(), m_parts[0].get(), m_parts[1].get(), m_parts[2].get()}),
               all);
+
+    // What it had hidden is there again without it.
+    for (const int each : {0, 1, 2})
+        SetMode(each, LIT_MODE_SHOWN);
+    const std::string animation = Describe();
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    ASSERT_TRUE(commands.ApplyView(*alone));
+    const std::string seen = Describe();
+    ASSERT_NE(seen, animation);
+    commands.DeleteActors({group.get()});
+    EXPECT_EQ(Describe(), animation);
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(Describe(), seen);
+    EXPECT_EQ(m_core->GetCurrentView(), alone.get());
 }
