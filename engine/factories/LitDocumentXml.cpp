@@ -308,6 +308,8 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     if (context.m_path.isEmpty()) context.m_path = path;
     CLitIOManager* const io = m_pVornic->GetIOManager();
     const LitWithoutLooks withoutLooks(*m_pVornic);
+    // Measurements tell distances of where the parts were in the last frame until they follow.
+    scene->GetSceneRoot();
 
     const LitRef<CLitVersionHistoryList> history = io ? io->CopyVersionHistory() : nullptr;
     if (io && io->GetVersionHistory()) io->GetVersionHistory()->EnsureCurrentEntry();

@@ -68,6 +68,22 @@ TEST_F(EditedSampleTest, moved_parts_come_back_as_they_were) {
     ExpectUnchanged();
 }
 
+// As when pictures of the steps have just been made.
+TEST_F(EditedSampleTest, distances_are_saved_as_they_are_at_rest_also_before_a_frame_is_drawn) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    keyframer.SetTimePos(float(keyframer.GetLastKeyTime()), nullptr, true);
+    m_core->GetSceneManager()->GetSceneRoot();
+    keyframer.SetTimePos(0, nullptr, true);
+    const QString path = m_folder.filePath("saved.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    const QString text = QString::fromUtf8(file.readAll());
+    const qsizetype measurement = text.indexOf(" Ident=\"Measurement1\"");
+    const QString label = text.mid(text.indexOf("<Text.String", measurement));
+    EXPECT_EQ(label.section(u'"', 1, 1).toStdString(), "250.50 mm");
+}
+
 TEST_F(EditedSampleTest, unloaded_parts_are_loaded_from_the_file) {
     CLitLoadOnDemandManager& loader = *m_core->GetLoadOnDemandManager();
     CLitKAssyRoot* const root = m_core->GetSceneManager()->GetAssyRoot();
