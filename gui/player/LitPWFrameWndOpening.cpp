@@ -296,7 +296,8 @@ bool CLitPWFrameWnd::ReadDocument(const QString& path) {
     core.GetSceneManager()->ClearQueuedModels();
     // Reading takes a while, and its messages may stay open.
     const CLitOGLWnd::FileStates states = CLitOGLWnd::GetFileStates(path);
-    core.GetIOManager()->OpenModel(path);
+    // Scripts that hear of the document in a moment may print it at once, under its name.
+    if (core.GetIOManager()->OpenModel(path) && m_pView) m_pView->SetPath(path, states);
     core.GetSceneManager()->UpdateScene({}, 0, 1);
     // The user knows why there is nothing; what has no path can't be saved over that file. A
     // template has no parts yet.
