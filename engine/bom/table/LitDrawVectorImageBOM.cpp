@@ -74,6 +74,12 @@ void CLitDrawVectorImageBOM::Draw(const CLitDC& dc, const CLitColor& color) {
     CLitDrawVectorImage::Draw(dc, color);
 }
 
+// The callouts are set before the table is drawn, and keep clear of what it will show.
+void CLitDrawVectorImageBOM::WriteDepthMask(const QTransform& place) {
+    if (CLitVectorImageBOM* const table = GetTable()) table->Rebuild();
+    CLitDrawVectorImage::WriteDepthMask(place);
+}
+
 void CLitDrawVectorImageBOM::DrawRect(const QRectF& rect) {
     for (const QRectF& block : GetBlocks(rect))
         DrawPoints(GL_POLYGON, GetCorners(block));

@@ -17,9 +17,12 @@ public:
     float GetWidth() const override { return float(GetRect().width()); }
     float GetHeight() const override { return float(GetRect().height()); }
 
-    /// Brings the table up to date first.
     bool IsOpaqueAt(const QPointF& point) const override;
+    /// These bring the table up to date first
+    /// @{
     void Draw(const CLitDC& dc, const CLitColor& color) override;
+    void WriteDepthMask(const QTransform& place) override;
+    /// @}
 
 protected:
     bool HasContent() const override { return GetGroup(); }

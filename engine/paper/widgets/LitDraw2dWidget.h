@@ -96,7 +96,7 @@ public:
     /// Gives the widget's shape the nearest depth, so that what is drawn in the scene afterwards
     /// stays behind it. For the current drawing context; `place` brings the viewport's pixels to
     /// those of a target that shows them elsewhere.
-    void WriteDepthMask(const QTransform& place = {});
+    virtual void WriteDepthMask(const QTransform& place);
     /// The outline, on the camera's near plane.
     void Vectorize(Segments& segments, const CLitFrame& frame, CLitDC* dc) override;
 

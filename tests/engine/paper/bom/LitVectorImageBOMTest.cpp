@@ -1,15 +1,18 @@
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/callouts/LitSceneDepth.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
+#include "engine/render/gl/LitRC.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/vectorize/export/LitVectorizeManager.h"
 #include "engine/vectorize/write/LitVectoWriter.h"
+#include "engine/viewport/LitCurrentDC.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -224,6 +227,30 @@ TEST_F(SheetBomTable, DocksToEachSideOfTheSheet) {
         EXPECT_TRUE(rect.adjusted(-1, -1, 1, 1).contains(Table().GetRows().back().m_rect));
         EXPECT_FALSE(Table().OnMouseDown(m_viewport.get(), RowPixel(0)));
     }
+}
+
+TEST_F(SheetBomTable, LeavesNoRoomForCalloutsWhereItWillBeDrawn) {
+    for (int i = 0; i < 20; ++i)
+        Set<CLitPropString>(*AddMesh(QString::number(i), 0, 0.4f), u"Actor.BomId",
+                            QString::number(100 + i));
+    Bom().NotifyColumnsAndSort();
+    Set<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_RIGHT));
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    Look();
+    Set<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_FREE));
+    const auto findCovered = [this] {
+        const LitCurrentRC current(m_viewport->GetRenderContext());
+        const LitCurrentDC dc(m_viewport->GetRenderer().GetDC());
+        const LitDepthMap depth = RenderPaperDepth(*m_viewport, {300, 200});
+        std::set<std::pair<int, int>> covered;
+        for (int x = 0; x < 300; ++x)
+            for (int y = 0; y < 200; ++y)
+                if (!depth.IsFree({float(x), float(y)}, 0)) covered.emplace(x, y);
+        return covered;
+    };
+    const auto covered = findCovered();
+    Look();
+    EXPECT_TRUE(covered == findCovered());
 }
 
 TEST_F(SheetBomTable, IsWholeHoweverWideItIs) {
