@@ -133,7 +133,8 @@ private:
 /// takes in its sources leaves where they are.
 bool IsElsewhere(const CLitActor& actor, bool withSources, const QSet<QString>& named) {
     const QString& file = actor.GetSourceFile();
-    return !file.isEmpty() && (!withSources || named.contains(file));
+    if (!withSources) return !file.isEmpty() || IsInInstance(actor);
+    return named.contains(file);
 }
 
 /// Not for geometry that stays elsewhere as its file names it.

@@ -136,6 +136,8 @@ TEST_F(GeometryFilesTest, equal_parts_of_a_linked_file_keep_their_names_in_its_n
             if (part->IsMesh()) present << part->GetName();
         EXPECT_EQ(present.join(u' ').toStdString(), names);
         Save(*core, At("book.vrkXml"));
+        // They stay in their file.
+        EXPECT_EQ(ListHeights(*OpenDocument(At("book.vrkGeom"))), std::vector<float>());
     }
 }
 
