@@ -28,6 +28,7 @@
 #include <QSessionManager>
 #include <QThread>
 #include <QTimer>
+#include <QWindow>
 
 #include <algorithm>
 #include <utility>
@@ -147,7 +148,15 @@ void CLitPWEmbedFrameWnd::WakeWindows() {
         if (!window) continue;
         window->hide();
         window->setAttribute(Qt::WA_DontShowOnScreen, false);
+        // Whoever turns the host's pages goes on with its keys. The widget's own attribute is read
+        // only when its window is made. A pane may have been docked meanwhile.
+        const auto setQuiet = [&window](bool on) {
+            if (QWindow* const handle = window->windowHandle())
+                handle->setProperty("_q_showWithoutActivating", on);
+        };
+        setQuiet(true);
         window->show();
+        setQuiet(window->testAttribute(Qt::WA_ShowWithoutActivating));
     }
 }
 

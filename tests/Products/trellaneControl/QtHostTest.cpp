@@ -657,6 +657,18 @@ TEST_F(QtHostTest, panes_that_float_go_and_come_with_their_player) {
     }
 }
 
+TEST_F(QtHostTest, search_returns_with_its_player_but_without_the_keyboard) {
+    Open(0);
+    ASSERT_TRUE(GetFrame(0)->GetCommands().Run(COMMAND_SEARCH_ACTORS));
+    auto* const search = GetFrame(0)->findChild<QDialog*>();
+    ASSERT_TRUE(search && showActive(*search) && showActive(m_window));
+    m_panes[0]->hide();
+    m_panes[0]->show();
+    EXPECT_TRUE(waitFor([search] { return search->windowHandle()->isExposed(); }));
+    runEvents(200);
+    EXPECT_TRUE(m_window.isActiveWindow());
+}
+
 TEST_F(QtHostTest, players_lie_where_the_host_says) {
     EXPECT_FALSE(vrkSetUseGUID(GetHost(0), true));
     EXPECT_FALSE(vrkMoveWindow(GetHost(0), 0, 0, 10, 10));
