@@ -246,7 +246,6 @@ void CLitUICommands::TogglePerspective() {
     if (perspective && IsFlyMode(navigator->GetMode()) && IsNavigationMode(navigator->GetMode()))
         LeaveNavigation(*m_pViewport);
     {
-        // The first change also fits the scene.
         const CLitNavigator::Move move(*navigator);
         navigator->SwitchProjection();
     }

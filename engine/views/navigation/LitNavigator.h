@@ -263,8 +263,7 @@ public:
     void ZoomToRectSmooth(const QPoint& corner1, const QPoint& corner2);
     /// @}
 
-    /// To the other kind of projection, at once. The first time the whole scene is shown; after
-    /// that, what lies at the target stays as large as it is.
+    /// To the other kind of projection, at once. What lies at the target stays as large as it is.
     void SwitchProjection();
 
     /// Fitting any camera, at once
@@ -319,6 +318,7 @@ private:
     View GetViewOf(const CLitCamera& camera) const;
     View GetViewOf(const CLitCameraActor& camera, const CLitLocation& location,
                    bool perspective) const;
+    View GetViewInOtherProjection() const;
     void SetProjection(const View& view);
     /// `time` goes from 0 to 1; the camera starts and stops gently.
     static View Blend(const View& from, const View& to, float time);

@@ -25,6 +25,9 @@
 
 namespace {
 
+/// Of the farthest surface over the nearest. Any more, and surfaces far away couldn't be told apart.
+constexpr double MOST_DEPTHS = 1000;
+
 CLitBBox ToCamera(CLitBBox box, const CLitCamera& camera) {
     if (!box.isEmpty()) box.Transform(camera.GetFrame().GetInverseMatrix());
     return box;
@@ -67,8 +70,11 @@ CLitBBox CLitNavigator::GetBoxInSight(const CLitCamera& camera) const {
     for (CLitActor* const actor : manager->GetVisibilitySet(LIT_MODE_SHOWN)) {
         if (actor->IsSpecialActor() || actor->IsTarget() || !IsSeen(*actor)) continue;
         CLitBBox box = ToCamera(actor->GetWorldBound(), camera);
-        if (box.isEmpty() || box.min.z >= 0) continue;
-        if (box.max.z > 0) box.max.z = box.min.z * 0.001f;
+        if (box.isEmpty()) continue;
+        if (camera.IsPerspective()) {
+            if (box.min.z >= 0) continue;
+            box.max.z = std::min(box.max.z, box.min.z * 0.001f);
+        }
         // Measured on the near plane; the near side of the box reaches farthest out.
         const double scale = camera.IsPerspective() ? camera.GetNear() / -box.max.z : 1;
         const double farScale = camera.IsPerspective() ? camera.GetNear() / -box.min.z : 1;
@@ -117,8 +123,7 @@ void CLitNavigator::FitClipPlanes(CLitCamera& camera) {
         return;
     }
     if (back <= 0) return;
-    // Any nearer, and surfaces far away couldn't be told apart.
-    const double near = std::max(front - 0.01 * (back - front), back / 1000);
+    const double near = std::max(front - 0.01 * (back - front), back / MOST_DEPTHS);
     camera.SetNearFar(near / 2, back * 1.5);
 }
 
@@ -128,7 +133,7 @@ void CLitNavigator::ExtendClipPlanes(const CLitBBox& bound) {
     if (box.isEmpty() || box.min.z >= 0) return;
     const double far = std::max(m_camera->GetFar(), double(-box.min.z));
     const double near =
-        box.max.z < 0 ? std::min(m_camera->GetNear(), double(-box.max.z)) : far / 1000;
+        box.max.z < 0 ? std::min(m_camera->GetNear(), double(-box.max.z)) : far / MOST_DEPTHS;
     m_camera->SetNearFar(near, far);
 }
 
@@ -347,6 +352,17 @@ void CLitNavigator::ZoomToSphere(CLitCamera& camera, const sglVec3f& center, flo
         // The sides of the view touch the sphere nearer to the eye than its centre.
         const float beside = alongAxis ? std::hypot(local.x, local.y) : 0;
         distance = float(radius / std::sin(std::atan(opening)) + beside / opening);
+        // Any nearer, and the near plane of a large scene would cut the sphere open: the lens
+        // narrows instead, also when the camera then turns around it.
+        const CLitBBox scene = m_pViewport->GetManager()->ComputeVisibleBoxes().m_all;
+        const float farthest =
+            scene.isEmpty() ? 0 : target.distance(scene.GetCenter()) + scene.GetDiagonal() / 2;
+        const float least = radius + farthest / float(MOST_DEPTHS);
+        if (distance < least) {
+            const double narrowed = std::tan(camera.GetFieldOfView() / 2) * distance / least;
+            SetFieldOfView(camera, 2 * std::atan(narrowed));
+            distance = least;
+        }
     } else {
         camera.SetOrthoSize(2 * radius / shorter);
     }
@@ -434,34 +450,41 @@ void CLitNavigator::ZoomAllNoAbort() {
     ZoomAllSmooth();
 }
 
+// What lies at the target stays as large.
+CLitNavigator::View CLitNavigator::GetViewInOtherProjection() const {
+    View view = GetView();
+    const double distance = m_camera->GetTargetDistance();
+    view.m_bPerspective = !view.m_bPerspective;
+    if (!view.m_bPerspective) {
+        view.m_dOrthoSize =
+            2 * std::max(distance, m_camera->GetNear()) * std::tan(view.m_dFieldOfView / 2);
+        return view;
+    }
+    if (!(view.m_dFieldOfView > 0))
+        view.m_dFieldOfView = CLitPreferences::GetInstance().GetCameraPerspectiveDefault();
+    // As far away as the lens needs it; if that is within what is seen, before it with a longer
+    // lens.
+    const double half = view.m_dOrthoSize / 2;
+    const CLitBBox sight = GetBoxInSight(*m_camera);
+    const double before = sight.isEmpty() ? 0 : distance + sight.max.z;
+    const double away = std::max(half / std::tan(view.m_dFieldOfView / 2), before);
+    view.m_dFieldOfView = 2 * std::atan(half / away);
+    CLitFrame frame = m_camera->GetFrame();
+    frame.Translate(frame.GetZAxis() * float(away - distance));
+    view.m_location.SetFrame(frame, false);
+    return view;
+}
+
 void CLitNavigator::SwitchProjection() {
     if (!m_camera || !m_pViewport) return;
     UpdateTargetDistance();
-    const View former = GetView();
-    const double distance = m_camera->GetTargetDistance();
+    const View other = GetViewInOtherProjection();
     const auto projection = LitMake<CLitProp<bool>>(u"Navigator.Camera.Proj.Persp");
-    projection->SetValue(!former.m_bPerspective);
+    projection->SetValue(other.m_bPerspective);
     SetPerspective(projection.get());
-    if (IsPerspective() == former.m_bPerspective) return;
+    if (IsPerspective() != other.m_bPerspective) return;
     m_animationPerspective.reset(); // the user's choice holds there, too
-    if (former.m_bPerspective) {
-        if (former.m_dOrthoSize > 0 && distance > 0)
-            m_camera->SetOrthoSize(2 * distance * std::tan(former.m_dFieldOfView / 2));
-        return;
-    }
-    if (!(former.m_dFieldOfView > 0)) return;
-    // As far away as the lens needs it; if that is within the model, outside with a longer lens.
-    const double half = former.m_dOrthoSize / 2;
-    const CLitBBox box = GetSceneBox(*m_camera);
-    const double outside = box.isEmpty() ? 0 : distance + box.max.z;
-    const double away = std::max(half / std::tan(former.m_dFieldOfView / 2), outside);
-    CLitFrame frame = m_camera->GetFrame();
-    frame.Translate(frame.GetZAxis() * float(away - distance));
-    m_camera->SetFrame(frame);
-    m_camera->SetTargetDistance(float(away));
-    SetFieldOfView(*m_camera, 2 * std::atan(half / away));
-    m_bBoxesValid = false;
-    UpdateClipPlanes();
+    SetView(other);
 }
 
 // Directions

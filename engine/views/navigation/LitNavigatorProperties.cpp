@@ -69,19 +69,10 @@ bool CLitNavigator::IsPerspective() const { return m_camera && m_camera->IsPersp
 void CLitNavigator::SetPerspective(CLitProp<bool>* property) {
     if (!property || !m_camera || !m_pViewport || IsUserBusy()) return;
     if (property->GetValue() == m_camera->IsPerspective()) return;
-    if (m_camera->IsPerspective())
-        m_fFormerFov = float(m_camera->GetFieldOfView());
-    else
-        m_fFormerHeight = float(m_camera->GetOrthoSize());
-    m_camera->SetPerspectiveMode(property->GetValue());
-    if (!property->GetValue() && m_fFormerHeight > 0)
-        m_camera->SetOrthoSize(m_fFormerHeight);
-    else if (property->GetValue() && m_fFormerFov > 0)
-        SetFieldOfView(*m_camera, m_fFormerFov);
-    else
-        ZoomAll(*m_camera);
-    m_bBoxesValid = false;
-    UpdateClipPlanes();
+    View view = GetView();
+    view.m_bPerspective = property->GetValue();
+    const bool isFirst = !((view.m_bPerspective ? view.m_dFieldOfView : view.m_dOrthoSize) > 0);
+    SetView(isFirst ? GetViewInOtherProjection() : view);
     AddNeutralProperty(property->GetID());
 }
 

@@ -272,8 +272,7 @@ TEST_F(LitNavigatorTest, TheWheelNeverLosesTheModel) {
 
 TEST_F(LitNavigatorTest, AnotherProjectionShowsTheSame) {
     GetCamera().SetPerspectiveMode(true);
-    GetNavigator().SwitchProjection();
-    for (const int delta : {-600, 240, 1200, -240}) {
+    for (const int delta : {600, -600, 240, 1200, -240}) {
         m_viewport->OnMouseWheel(Mouse(110, 45), delta);
         GetNavigator().CancelInteraction();
         const sglVec3f corner = PointAt(0, 0, 1);
@@ -593,4 +592,18 @@ TEST_F(LitNavigatorTest, AFittedFlatBoxIsWhollyInViewFromAnySide) {
                 EXPECT_LE(std::abs(local.y * toNear), window.top * 1.0001);
             }
         }
+}
+
+TEST_F(LitNavigatorTest, WhatIsSmallInALargeSceneIsSeenWholeFromAnySide) {
+    const std::vector<CLitActor*> parts = GetManager().GetVisibilitySet(LIT_MODE_SHOWN);
+    parts[0]->SetLocalFrame(CLitFrame({3000, 0, 0}, {0.1f, 0, 0}, {0, 0.1f, 0}));
+    GetRoot().PublishChanges();
+    GetCamera().SetPerspectiveMode(true);
+    const CLitBBox box = parts[1]->GetWorldBound();
+    GetNavigator().ZoomToBoxSmooth(box);
+    for (const float angle : {0.0f, 1.0f, 2.0f, 3.0f}) {
+        GetNavigator().Orbit(angle, 0);
+        const double depth = -GetCamera().GetFrame().PointToLocal(box.GetCenter()).z;
+        EXPECT_LT(GetCamera().GetNear(), depth - box.GetDiagonal() / 2) << angle;
+    }
 }
