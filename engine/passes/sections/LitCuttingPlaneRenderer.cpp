@@ -60,12 +60,12 @@ struct Place {
     sglVec3f m_middle;
     std::array<sglVec3f, 3> m_ways{};
     /// Which cutting planes count is its part's matter; null where there is none.
-    const CLitActor* m_pPart = nullptr;
+    CLitActor* m_pPart = nullptr;
 };
 
 /// Null for one that stands free, or on a group or another annotation.
-const CLitActor* GetPart(const CLitAnchor& anchor) {
-    const auto* const owner = dynamic_cast<const CLitActor*>(anchor.GetOwner());
+CLitActor* GetPart(const CLitAnchor& anchor) {
+    auto* const owner = dynamic_cast<CLitActor*>(anchor.GetOwner());
     return owner && !owner->IsSpecialActor() ? owner : nullptr;
 }
 
@@ -92,14 +92,14 @@ std::vector<Place> GetPlacesOfArrow(const CLitRLArrow& arrow) {
     const Place drawn = GetPlace(box, arrow.GetWorldFrame());
     std::vector<Place> places;
     for (const auto& [id, anchor] : arrow.GetAnchorMap())
-        if (const CLitActor* const part = GetPart(*anchor))
+        if (CLitActor* const part = GetPart(*anchor))
             places.push_back({drawn.m_middle, drawn.m_ways, part});
     return places.empty() ? std::vector{drawn} : places;
 }
 
 /// In pieces: a line may cross a slice that none of its points lies in.
 void AddLine(std::vector<Place>& places, std::span<const sglVec3f> points, const CLitFrame& frame,
-             const CLitActor* part) {
+             CLitActor* part) {
     for (std::size_t i = 0; i < points.size(); ++i) {
         const sglVec3f from = frame.PointToGlobal(points[i ? i - 1 : 0]),
                        to = frame.PointToGlobal(points[i]);
@@ -117,7 +117,7 @@ std::vector<Place> GetJudgedPlaces(const CLitActor& actor) {
     const bool isNote =
         text ? !text->IsMeasurement() : dynamic_cast<const CLitRedline*>(&actor) != nullptr;
     std::vector<Place> places;
-    const CLitActor* firstPart = nullptr;
+    CLitActor* firstPart = nullptr;
     for (const auto& [id, anchor] : actor.GetAnchorMap()) {
         if (dynamic_cast<const CLitAnchor2D*>(anchor.get()) || (text && !text->IsPointAnchor(id)))
             continue;
@@ -463,11 +463,13 @@ bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewpor
     std::vector<Place> places = GetJudgedPlaces(actor);
     if (places.empty() && !settings.m_nBackAlpha && !settings.m_nFrontAlpha) places.emplace_back();
 
-    // What lies on a cap belongs to the space that is seen; redlines float above it.
-    const float tolerance =
-        (actor.IsPolylineKind() ? 0.006f : 0.001f) * manager->ComputeSceneBox().GetDiagonal();
-    const float border = settings.m_nFrontAlpha == 255 ? tolerance : -tolerance;
+    // What lies on a cap belongs to the space that is seen; redlines float above it by a share of
+    // their part.
+    const float share = actor.IsPolylineKind() ? 0.006f : 0.001f;
     const auto isSeen = [&](const Place& place) {
+        float tolerance = float(LitGetClipMargin(place.m_middle, viewport.GetCamera()));
+        if (place.m_pPart) tolerance += share * place.m_pPart->GetWorldBound().GetDiagonal();
+        const float border = settings.m_nFrontAlpha == 255 ? tolerance : -tolerance;
         bool isCut = false, reachesFront = false;
         // What all planes leave of the first way, to both sides of the middle.
         float from = -1, to = 1;

@@ -35,7 +35,18 @@ void CountWindings(std::span<const LitPartSection* const> sections) {
 LitSectionCaps::LitSectionCaps(const CLitCuttingPlane& plane, const CLitBBox& model,
                                const Style& style)
     : m_plane(plane), m_model(model), m_style(style) {
-    if (!m_model.isEmpty()) m_model.Transform(plane.GetLocalFrame().GetInverseMatrix());
+    if (m_model.isEmpty()) return;
+    m_model.Transform(plane.GetLocalFrame().GetInverseMatrix());
+    m_fHatched = m_model.GetSize().x + m_model.GetSize().y;
+    CLitBBox cut;
+    for (const LitPartSection& section : plane.GetSections())
+        if (section.IsCapped()) cut.Merge(section.m_box);
+    if (cut.isEmpty()) return;
+    // What is cut of a large model may be small. Halved, so that the lines stay where they are
+    // while the plane is moved.
+    const float size = cut.GetSize().x + cut.GetSize().y;
+    while (size > 0 && m_fHatched > 4 * size)
+        m_fHatched /= 2;
 }
 
 LitSectionCaps::Sections LitSectionCaps::FindSolids() const {
@@ -143,7 +154,7 @@ void LitSectionCaps::DrawCap(std::span<const LitPartSection* const> sections,
 
 void LitSectionCaps::DrawHatch(const CLitBBox& area, const CappingHatch& hatch,
                                std::uint8_t alpha) const {
-    const float spacing = (m_model.GetSize().x + m_model.GetSize().y) / float(hatch.m_nCount);
+    const float spacing = m_fHatched / float(hatch.m_nCount);
     if (!(spacing > 0)) return;
     const float angle = float(hatch.m_nAngle % 360) * std::numbers::pi_v<float> / 180;
     const sglVec3f along{std::cos(angle), std::sin(angle), 0}, across{-along.y, along.x, 0};

@@ -56,5 +56,7 @@ private:
     const CLitCuttingPlane& m_plane;
     // In the plane's coordinates.
     CLitBBox m_model;
+    // The lines are counted across this width and height together.
+    float m_fHatched = 0;
     Style m_style;
 };

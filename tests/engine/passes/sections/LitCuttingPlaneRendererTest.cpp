@@ -439,6 +439,10 @@ TEST_P(SectionPictureTest, ALongShaftIsHatchedAcross) {
     Photograph();
     // 0.16 apart, and slanted.
     EXPECT_NEAR(CountHatchLines(-0.7f, 0.7f), 6, 1);
+    // Also as a small part of a large model.
+    AddSolid(*m_core, MakeCubeCorners(), MakeScaled({1, 1, 1}, {60, 0, -70}));
+    Photograph();
+    EXPECT_GE(CountHatchLines(-0.7f, 0.7f), 2);
 }
 
 TEST_P(SectionPictureTest, HatchingByActorTellsNeighboursApart) {
@@ -512,6 +516,7 @@ TEST_P(SectionPictureTest, AnAnnotationGoesWhenAllItsAnchorsAreCutAway) {
 
 TEST_P(SectionPictureTest, AnAnnotationGoesWithTheCutPartsWheneverItWasMade) {
     const auto cut = AddBlock(0), whole = AddBlock(0, 0.7f);
+    AddBlock(5000); // however large the scene
     const auto plane = AddPlainPlane({}, {1, 0, 0});
     const struct {
         std::vector<CLitActor*> parts;
