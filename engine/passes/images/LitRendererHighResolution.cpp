@@ -82,6 +82,7 @@ public:
         CLitRenderer::Switches& switches = renderer.m_switches;
         switches.m_bMessages = switches.m_bInterruptible = switches.m_bCompass = false;
         switches.m_bIdlePass = true;
+        switches.m_bHighQualityPass = settings.GetHiResolutionAA();
         switches.m_bIdleAntiAliasing = settings.GetHiResolutionAA();
         if (settings.GetHiResolutionAA()) {
             renderer.m_nAntiAliasingKind = std::int32_t(settings.GetHiResolutionAAType());

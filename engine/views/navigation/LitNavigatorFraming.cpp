@@ -25,7 +25,7 @@
 
 namespace {
 
-/// Of the farthest surface over the nearest. Any more, and surfaces far away couldn't be told apart.
+/// The farthest depth over the nearest. Any more, and surfaces far away couldn't be told apart.
 constexpr double MOST_DEPTHS = 1000;
 
 CLitBBox ToCamera(CLitBBox box, const CLitCamera& camera) {

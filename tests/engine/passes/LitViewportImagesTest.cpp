@@ -132,6 +132,18 @@ TEST_F(LitViewportImagesTest, EdgesAreSmoothWithEitherMethodWhateverTheScreenHas
     preferences.SetHardwareSupportMSAA(samples);
 }
 
+TEST_F(LitViewportImagesTest, SmoothImagesShowWhatOnlyTheBestPictureHas) {
+    CLitCamera& camera = *m_viewport->GetCamera();
+    camera.SetPerspectiveMode(true);
+    camera.SetFieldOfView(0.25, 1, 1, {});
+    AddBox({-1, -0.7f, -6}, {0.3f, 0.2f, -5});
+    m_settings->SetHiResolutionAA(true);
+    GetRenderer().m_effects.m_fDepthOfFieldSize = 0.1f;
+    const QImage sharp = Capture(2 * WIDTH);
+    GetRenderer().m_effects.m_bDepthOfField = true;
+    EXPECT_GT(test::CountDifferentPixels(sharp, Capture(2 * WIDTH)), 100);
+}
+
 TEST_F(LitViewportImagesTest, MotionBlurShowsFramesOfTheWindowAloneAndChangesNoOpacity) {
     const auto solid = AddBox({-1.5f, -0.5f, -1}, {-0.5f, 0.5f, 0});
     const auto clear = AddBox({0.5f, -0.5f, -1}, {1.5f, 0.5f, 0});
