@@ -7,11 +7,13 @@
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include <GL/gl.h>
 
@@ -54,6 +56,44 @@ std::vector<sglVec3f> ClipGridPolygon(const std::vector<sglVec3f>& polygon, Heig
 }
 
 } // namespace
+
+/// The place on the ground from which lines of a spacing fade, as they lie only a few pixels apart
+/// towards the horizon.
+struct CLitDrawGrid::Sight {
+    /// Nothing fades in a parallel view.
+    Sight(const CLitMatRender& view, double step) {
+        const CLitCamera* const camera = CLitDC::GetCurrent().GetViewport()->GetCamera();
+        if (!camera || !camera->IsPerspective()) return;
+        constexpr float UNSEEN_PIXELS = 2, CLEAR_PIXELS = 6;
+        const CLitFrame eye = view.GetModelViewFrame();
+        const float height = std::abs(eye.GetOrigin().z);
+        const float pixels = (ProjectGridPoint(view, eye.PointToGlobal({1, 0, -1})) -
+                              ProjectGridPoint(view, eye.PointToGlobal({0, 0, -1})))
+                                 .length();
+        // Lines across the view are that many pixels apart at a distance, whose square this is.
+        const auto getRadius = [&](float apart) {
+            const float square = float(step) * pixels * height / apart - height * height;
+            return std::sqrt(std::max(square, 0.0f));
+        };
+        m_foot = {eye.GetOrigin().x, eye.GetOrigin().y};
+        m_fClear = getRadius(CLEAR_PIXELS);
+        m_fUnseen = getRadius(UNSEEN_PIXELS);
+    }
+
+    float GetShare(const sglVec2f& point) const {
+        const float distance = (point - m_foot).length();
+        if (distance <= m_fClear) return 1;
+        return std::max((m_fUnseen - distance) / (m_fUnseen - m_fClear), 0.0f);
+    }
+
+    /// Below the eye.
+    sglVec2f m_foot{0, 0};
+    /// Around it.
+    /// @{
+    float m_fClear = std::numeric_limits<float>::max();
+    float m_fUnseen = std::numeric_limits<float>::max();
+    /// @}
+};
 
 CLitDrawGrid* CLitDrawGrid::Clone() const {
     auto* const copy = new CLitDrawGrid;
@@ -130,8 +170,8 @@ void CLitDrawGrid::DrawRectangular() {
     if (m_dragStart) DrawDragHighlight();
     glLineWidth(ScreenToDrawnPixels(1));
     CLitRenderer::SmoothLines();
-    DrawLevel(area, fine, steps.m_nFineAlpha);
-    DrawLevel(area, steps.m_coarse, steps.m_nCoarseAlpha);
+    DrawLevel(view, area, fine, steps.m_nFineAlpha);
+    DrawLevel(view, area, steps.m_coarse, steps.m_nCoarseAlpha);
     if (!m_bDiscMode) {
         DrawAxes();
         glDepthFunc(GL_ALWAYS);
@@ -214,8 +254,8 @@ CLitColor CLitDrawGrid::Darken(int red, int green, int blue, int alpha) const {
             std::uint8_t(m_color.m_nAlpha * alpha / 255)};
 }
 
-void CLitDrawGrid::DrawLevel(const LitGridRect& area, const std::array<double, 2>& steps,
-                             int alpha) const {
+void CLitDrawGrid::DrawLevel(const CLitMatRender& view, const LitGridRect& area,
+                             const std::array<double, 2>& steps, int alpha) const {
     const CLitColor color = Darken(0, 0, 0, alpha);
     if (!color.m_nAlpha) return;
     SetGLColor(color);
@@ -224,10 +264,11 @@ void CLitDrawGrid::DrawLevel(const LitGridRect& area, const std::array<double, 2
         const double step = steps[across];
         const double first = std::ceil(area.m_min[across] / step);
         const auto count = int(std::floor(area.m_max[across] / step) - first) + 1;
+        const Sight sight(view, step);
         for (int i = 0; i < count; ++i) {
             const auto place = float((first + i) * step);
             if (m_bDiscMode) {
-                DrawChord(across, place, color.m_nAlpha);
+                DrawChord(across, place, color.m_nAlpha, sight);
             } else if (place != 0) { // there lies the axis
                 for (sglVec2f end : {area.m_min, area.m_max}) {
                     end[across] = place;
@@ -239,20 +280,32 @@ void CLitDrawGrid::DrawLevel(const LitGridRect& area, const std::array<double, 2
     glEnd();
 }
 
-// As pairs of vertices.
-void CLitDrawGrid::DrawChord(int across, float place, std::uint8_t alpha) const {
-    constexpr float STATIONS[] = {-1, -0.7f, -0.7f, 0, 0, 0.7f, 0.7f, 1};
+// As pairs of vertices, at which the opacity changes.
+void CLitDrawGrid::DrawChord(int across, float place, std::uint8_t alpha,
+                             const Sight& sight) const {
     const float squaredRadius = m_rect.m_max.x * m_rect.m_max.x;
     if (place * place >= squaredRadius) return;
     const float half = std::sqrt(squaredRadius - place * place);
-    for (const float station : STATIONS) {
-        sglVec2f point{station * half, station * half};
+    const float middle = sight.m_foot[1 - across], aside = place - sight.m_foot[across];
+    const auto getReach = [aside](float radius) {
+        return std::sqrt(std::max((radius - aside) * (radius + aside), 0.0f));
+    };
+    const float clear = getReach(sight.m_fClear), unseen = getReach(sight.m_fUnseen);
+    std::array stations{-half,  -0.7f * half,   0.0f,           0.7f * half,     half,
+                        middle, middle - clear, middle + clear, middle - unseen, middle + unseen};
+    for (float& station : stations)
+        station = std::clamp(station, -half, half);
+    std::ranges::sort(stations);
+    for (std::size_t i = 0; i < 2 * stations.size() - 2; ++i) {
+        sglVec2f point;
         point[across] = place;
+        point[1 - across] = stations[(i + 1) / 2];
         const float reach = point.dot(point) / squaredRadius;
         const float fade = reach < m_fFadeStart || m_fFadeStart >= 1
                                ? 1
                                : std::max((reach - 1) / (m_fFadeStart - 1), 0.0f);
-        glColor4ub(m_color.m_nRed, m_color.m_nGreen, m_color.m_nBlue, GLubyte(alpha * fade));
+        glColor4ub(m_color.m_nRed, m_color.m_nGreen, m_color.m_nBlue,
+                   GLubyte(alpha * fade * sight.GetShare(point)));
         glVertex2fv(point.data());
     }
 }

@@ -90,11 +90,14 @@ public:
     /// @}
 
 private:
+    struct Sight;
+
     /// Of the rectangle, a part that holds all that the window shows.
     LitGridRect ClipToWindow(const CLitMatRender& view) const;
     LitGridSteps ChooseSteps(const CLitMatRender& view, const LitGridRect& area) const;
-    void DrawLevel(const LitGridRect& area, const std::array<double, 2>& steps, int alpha) const;
-    void DrawChord(int across, float place, std::uint8_t alpha) const;
+    void DrawLevel(const CLitMatRender& view, const LitGridRect& area,
+                   const std::array<double, 2>& steps, int alpha) const;
+    void DrawChord(int across, float place, std::uint8_t alpha, const Sight& sight) const;
     /// The grid's colour less these amounts, with a share of its opacity (out of 255).
     CLitColor Darken(int red, int green, int blue, int alpha) const;
 

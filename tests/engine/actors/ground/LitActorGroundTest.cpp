@@ -96,6 +96,24 @@ TEST_F(GroundTest, IsWholeBeyondTheCamerasPlanesAndAbsentFromBelow) {
     EXPECT_EQ(0, ColorAt({0, -2, 0}).green());
 }
 
+TEST_F(GroundTest, ItsLinesDontMeetInABlackHorizon) {
+    AddBlock({-0.1f, -0.1f, 0}, {0.1f, 0.1f, 0.2f});
+    MakePlainAndFixed();
+    ChangeValue<Real>(GetGround(), u"Ground.Diameter", 400.0f);
+    ChangeValue<Flag>(GetGround(), u"Ground.Grid.Show", true);
+    LookFrom({0, -8, 1}, 4);
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    const QImage picture = Photograph();
+    int darkest = 255;
+    for (int y = 0; y < picture.height(); ++y) {
+        int sum = 0;
+        for (int x = 0; x < picture.width(); ++x)
+            sum += picture.pixelColor(x, y).blue();
+        darkest = std::min(darkest, sum / picture.width());
+    }
+    EXPECT_GT(darkest, 150);
+}
+
 TEST_F(GroundTest, IsBackInTheAnimationAfterAViewWithoutIt) {
     AddBlock({0, 0, 3}, {0.8f, 0.1f, 3.2f});
     GetManager().SetCameraSmoothTime(0);
