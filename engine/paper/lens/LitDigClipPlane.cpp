@@ -2,14 +2,19 @@
 
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/paper/lens/LitLensView.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "Fennix/property/LitPropNumerical.h"
+
+#include <algorithm>
+#include <cmath>
 
 #include <GL/gl.h>
 
@@ -17,7 +22,7 @@ namespace {
 
 /// Those before it belong to the document's cutting planes and to the ground.
 constexpr GLenum LENS_CLIP_PLANE = GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE + 1;
-/// Thickness of the red band, as a share of the way from the cut to the far plane.
+/// Thickness of the red band, as a share of the way from the cut to the end.
 constexpr double SECTION_BAND_SHARE = 0.003;
 
 /// Calls `draw` with the scene's box in the coordinates of a frame, set up for translucent shapes.
@@ -42,13 +47,31 @@ void DrawInCutFrame(CLitRenderer& renderer, const CLitFrame& frame, Draw draw) {
 
 } // namespace
 
-void CLitDigClipPlane::LockDirection(const CLitCamera& camera) {
-    m_locked = {camera.GetFrame(), camera.GetFar(), camera.GetNear()};
+void CLitDigClipPlane::FitTo(const LitLensView& view, const Actors& actors) {
+    m_depths.reset();
+    for (CLitActor* const actor : actors) {
+        const auto depths =
+            actor->IsSpecialActor() ? std::nullopt : view.GetDepths(actor->GetWorldBound());
+        if (!depths) continue;
+        if (!m_depths) m_depths = depths;
+        m_depths = {std::min(m_depths->first, depths->first),
+                    std::max(m_depths->second, depths->second)};
+    }
+    if (!m_depths) return;
+    // So that the ends lie clear of the first and the last surface.
+    auto& [near, far] = *m_depths;
+    const double margin = 0.01 * (far - near) + 0.001 * std::abs(far);
+    near -= margin;
+    far += margin;
+}
+
+CLitDigClipPlane::Direction CLitDigClipPlane::GetPresentDirection(const CLitCamera& camera) const {
+    const auto [near, far] = m_depths.value_or(std::pair(camera.GetNear(), camera.GetFar()));
+    return {camera.GetFrame(), far, near};
 }
 
 CLitDigClipPlane::Direction CLitDigClipPlane::GetDirection(const CLitCamera& camera) const {
-    if (HasLockedActors()) return m_locked;
-    return {camera.GetFrame(), camera.GetFar(), camera.GetNear()};
+    return HasLockedActors() ? m_locked : GetPresentDirection(camera);
 }
 
 CLitFrame CLitDigClipPlane::GetCutFrame(const CLitCamera& camera) const {

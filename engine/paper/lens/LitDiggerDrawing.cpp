@@ -68,6 +68,7 @@ void CLitDigger::DrawLensContent() {
     CLitRenderer& renderer = GetViewport()->GetRenderer();
     const LitCurrentDC dc(renderer.GetDC());
     const Actors actors = CollectLensActors(view, lens.NeedsRayOrder());
+    if (&lens == &GetClipPlaneRenderer()) GetClipPlaneRenderer().FitTo(view, actors);
     m_view->setScissor({{square.x(), square.y(), square.width(), square.height()}});
     SetFrameBudgetStart();
     m_picture.Take(*renderer.GetRC(), view, [&] {

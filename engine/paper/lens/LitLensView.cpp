@@ -1,10 +1,12 @@
 #include "engine/paper/lens/LitLensView.h"
 
 #include "engine/geometry/math/LitBBox.h"
+#include "engine/vectorize/hiddenlines/LitHlrSegment.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -112,6 +114,37 @@ bool LitLensView::Meets(const CLitBBox& box) const {
     const QPointF low = m_focus - m_halfSize, high = m_focus + m_halfSize;
     return !(isBeyond(eye.GetXAxis(), high.x()) || isBeyond(-eye.GetXAxis(), -low.x()) ||
              isBeyond(eye.GetYAxis(), high.y()) || isBeyond(-eye.GetYAxis(), -low.y()));
+}
+
+std::optional<std::pair<double, double>> LitLensView::GetDepths(const CLitBBox& box) const {
+    if (box.isEmpty()) return {};
+    const QPointF low = m_focus - m_halfSize, high = m_focus + m_halfSize;
+    const double near = m_camera.GetNear();
+    // The side that passes the near plane at a distance along an axis.
+    const auto makeSide = [&](const sglVec3d& inwards, double distance) {
+        return m_camera.IsPerspective() ? HlrHalfSpace{inwards + sglVec3d{0, 0, distance / near}, 0}
+                                        : HlrHalfSpace{inwards, -distance};
+    };
+    const HlrRegion inside{makeSide({1, 0, 0}, low.x()), makeSide({-1, 0, 0}, -high.x()),
+                           makeSide({0, 1, 0}, low.y()), makeSide({0, -1, 0}, -high.y()),
+                           HlrHalfSpace{{0, 0, -1}, -near}};
+    // The bits of a corner say which coordinates are the greater ones.
+    constexpr std::array<int, 4> SIDES[] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                            {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
+    std::optional<std::pair<double, double>> depths;
+    for (const std::array<int, 4>& side : SIDES) {
+        std::vector<sglVec3d> seen;
+        for (const int corner : side)
+            seen.emplace_back(m_camera.GetFrame().PointToLocal(
+                {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                 corner & 4 ? box.max.z : box.min.z}));
+        ClipPolygon(seen, inside);
+        for (const sglVec3d& point : seen) {
+            if (!depths) depths = {-point.z, -point.z};
+            depths = {std::min(depths->first, -point.z), std::max(depths->second, -point.z)};
+        }
+    }
+    return depths;
 }
 
 QPointF LitLensView::ToTarget(const QPointF& pixel) const {

@@ -43,6 +43,9 @@ public:
 
     /// Whether any of a box may be seen in the lens's square.
     bool Meets(const CLitBBox& box) const;
+    /// How far from the eye, along the view, the sides of a box are seen in the lens's square: the
+    /// least and the greatest distance. Empty where none is.
+    std::optional<std::pair<double, double>> GetDepths(const CLitBBox& box) const;
     /// Origin and direction of the ray that the middle of the lens looks along.
     std::pair<sglVec3f, sglVec3f> GetFocusRay() const;
     /// Where the ordinary picture shows a point; empty behind the eye.

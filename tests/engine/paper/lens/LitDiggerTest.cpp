@@ -404,6 +404,16 @@ TEST_P(LensTest, TheCutTakesAwayASelectedPartAndLeavesTheOthersTheirColours) {
               picture.pixelColor(MIDDLE + QPoint(60, 20)));
 }
 
+TEST_P(LensTest, TheDepthOfTheCutIsThatOfWhatLiesInTheLens) {
+    AddShell({1, -0.1, 0.2, 0.2}, -50, {0, 0, 255});
+    Open(LIT_BUTTON_CUTTING_PLANE);
+    for (const auto& [depth, hue] : {std::pair{0.1f, 'g'}, {0.9f, 'g'}, {1.0f, '-'}}) {
+        GetLens().GetCurrentRenderer().m_fDepth = depth;
+        MoveTo({5, 5});
+        EXPECT_EQ(GetHue(m_inside), hue) << depth;
+    }
+}
+
 TEST_P(LensTest, AFineImageShowsTheCut) {
     CLitCamera& camera = *m_viewport->GetCamera();
     camera.SetPerspectiveMode(true);
