@@ -295,8 +295,11 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
         QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, followFilter);
     }
 
-    // The folder in which the program was started tells its user nothing.
-    if (QDir::isRelativePath(prompt.path) && dialog.directory() == QDir::current())
+    // The folder in which the program was started tells its user nothing, unless they have chosen
+    // it.
+    static bool isCurrentChosen = false;
+    if (QDir::isRelativePath(prompt.path) && dialog.directory() == QDir::current() &&
+        !isCurrentChosen)
         dialog.setDirectory(documentsFolder());
     const QFileInfo start(dialog.directory(), prompt.path);
     if (start.isDir()) {
@@ -335,6 +338,7 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
     if (!accepted) return {};
     // The next one begins there, also when the path was typed.
     dialog.setDirectory(QFileInfo(answer.path()).path());
+    isCurrentChosen = dialog.directory() == QDir::current();
     paintUncovered(dialog);
     return answer;
 }

@@ -147,18 +147,20 @@ TEST_F(PromptsTest, BeginsAmongTheDocumentsWithoutAPlace) {
 }
 
 TEST_F(PromptsTest, BeginsWhereTheLastAnswerLiesWithoutAPlace) {
-    QTemporaryDir folder;
-    const QString typed = folder.filePath("a.vrk");
-    whenShown<QFileDialog>([&](QFileDialog& dialog) {
-        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(typed);
-        QMetaObject::invokeMethod(&dialog, "accept");
-    });
-    EXPECT_EQ(askForFile({.task = FileTask::Save, .path = "b.vrk"}).path(), typed);
-    whenShown<QFileDialog>([&](QFileDialog& dialog) {
-        EXPECT_EQ(dialog.directory().path().toStdString(), folder.path().toStdString());
-        dialog.reject();
-    });
-    askForFile({.task = FileTask::Save, .path = "b.vrk"});
+    QTemporaryDir other;
+    for (const QString& folder : {QDir::currentPath(), other.path()}) {
+        const QString typed = folder + "/not there yet.vrk";
+        whenShown<QFileDialog>([&](QFileDialog& dialog) {
+            dialog.findChild<QLineEdit*>("fileNameEdit")->setText(typed);
+            QMetaObject::invokeMethod(&dialog, "accept");
+        });
+        EXPECT_EQ(askForFile({.task = FileTask::Save, .path = "b.vrk"}).path(), typed);
+        whenShown<QFileDialog>([&](QFileDialog& dialog) {
+            EXPECT_EQ(dialog.directory().path().toStdString(), folder.toStdString());
+            dialog.reject();
+        });
+        askForFile({.task = FileTask::Save, .path = "b.vrk"});
+    }
 }
 
 TEST_F(PromptsTest, OpensAPathAsItIsTyped) {
