@@ -97,7 +97,8 @@ void CLitOverlays::DrawStatsOverlay() {
     glPushAttrib(GL_ENABLE_BIT);
     glDisable(GL_STENCIL_TEST);
 
-    if (onScreen && switches.m_bEmbedded &&
+    // It leads over to the page around the window, which no picture has.
+    if (switches.m_bMessages && switches.m_bEmbedded &&
         CLitPreferences::GetInstance().GetTypeSettings() != PLAIN_SETTINGS)
         m_renderer.DrawFrameShade();
     if (onScreen) DrawPivot();

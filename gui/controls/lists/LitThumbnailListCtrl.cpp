@@ -61,12 +61,14 @@ void DrawFilmStrip(QPainter& painter, const QRect& film, const QColor& colour,
 }
 
 /// Never distorted nor cut, as labels often lie at the edges, and a pixel for each of the screen.
+/// It fills whole points, as its frame does.
 QPixmap FitPicture(const QPixmap& picture, const QSize& size, qreal ratio) {
     const QString key =
         QStringLiteral("thumbnail %1 %2 %3").arg(picture.cacheKey()).arg(size.width()).arg(ratio);
     QPixmap fitted;
     if (QPixmapCache::find(key, &fitted)) return fitted;
-    fitted = picture.scaled(size * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    fitted = picture.scaled(picture.size().scaled(size, Qt::KeepAspectRatio) * ratio,
+                            Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     fitted.setDevicePixelRatio(ratio);
     QPixmapCache::insert(key, fitted);
     return fitted;

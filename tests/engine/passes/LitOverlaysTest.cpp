@@ -2,6 +2,7 @@
 
 #include "engine/passes/overlays/LitToolTip.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitIPaper.h"
@@ -60,6 +61,12 @@ TEST_F(LitOverlaysTest, HoverTintsOnlyWhatIsSeenOfThePartAndGoesWithoutATrace) {
 
     m_viewport->OnMouseLeave();
     EXPECT_EQ(before, Grab());
+}
+
+TEST_F(LitOverlaysTest, AWindowInAPageHasASoftBorderThatItsPicturesLack) {
+    GetRenderer().m_switches.m_bEmbedded = true;
+    EXPECT_GT(Redraw().pixelColor(0, 50).red(), 200);
+    EXPECT_EQ(m_viewport->ReadPicture()->ToImage().pixelColor(0, 50).red(), 0);
 }
 
 TEST_F(LitOverlaysTest, HighlightedPartsGlowAroundThemselvesOnly) {
