@@ -106,6 +106,22 @@ TEST_F(sglCullTest, whatIsSortedByDistanceComesLastAndCanBeLeftOut) {
     EXPECT_EQ("|532", draw());
 }
 
+TEST_F(sglCullTest, seeThroughPartsAroundTheSameMiddleKeepTheirOrder) {
+    const auto transparent = sglMake<sglTransparency>(true);
+    float z = -2;
+    for (const float rounding : {-1e-5f, 0.f, 1e-5f}) {
+        const auto addAround = [&](const char* letter, float size, float place) {
+            add(makeRectangle(0.5f - size, 0.5f - size, 0.5f + size, 0.5f + size, place,
+                              {1, 0, 0, 1}),
+                {transparent})
+                ->setOwner(const_cast<char*>(letter));
+        };
+        addAround("o", 0.2f, --z);
+        addAround("i", 0.1f, z + rounding);
+    }
+    EXPECT_EQ("oioioi", draw());
+}
+
 TEST_F(sglCullTest, brokenTransformsDoNotUpsetTheOrder) {
     const auto transparent = sglMake<sglTransparency>(true);
     for (int i = 0; i < 60; ++i) {

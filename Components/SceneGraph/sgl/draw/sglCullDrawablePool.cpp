@@ -41,6 +41,12 @@ bool coversOthers(const sglDrawItem& item) {
            item.table->get<sglMaterial>(sglStateletType::Material).getAlpha() >= LEAST_OPACITY;
 }
 
+/// Broken matrices and bounds give no number, and still need a place in the order.
+float getSquare(const sglVec3f& way) {
+    const float square = way.dot(way);
+    return std::isnan(square) ? 0 : square;
+}
+
 /// What is new among the next items gets its buffers together.
 template <typename Iterator>
 void prepareFrom(Iterator item, Iterator end, sglStateCache& cache) {
@@ -95,11 +101,11 @@ void sglCullDrawablePool::addGrouped(const sglDrawItem& item) {
 void sglCullDrawablePool::addByDistance(const sglDrawItem& item, bool backToFront,
                                         const sglVec3f& place) {
     if (!sgl::s_draw_sorted) return;
-    float key = place.dot(place);
-    // A broken matrix puts things nowhere; they still need a place in the order.
-    if (std::isnan(key)) key = 0;
+    float key = getSquare(place);
     if (key != 0 && item.drawable->sortsLast()) key = -1 / key;
-    (backToFront ? m_back : m_front).push_back({item, key});
+    const sglBoxBound& box = item.drawable->getLastBound();
+    auto& items = backToFront ? m_back : m_front;
+    items.push_back({item, key, getSquare(box.max - box.min), std::uint32_t(items.size())});
     m_depthSorted = false;
 }
 
@@ -113,6 +119,23 @@ bool sglCullDrawablePool::isBefore(const GroupedItem& a, const GroupedItem& b) c
     return a.order < b.order;
 }
 
+void sglCullDrawablePool::sortBack() {
+    std::sort(m_back.begin(), m_back.end(),
+              [](const auto& a, const auto& b) { return a.key > b.key; });
+    // Where parts lie around the same middle, rounding would give another order with each turn of
+    // the model. The smaller ones lie within the others, before their far sides.
+    constexpr float ROUNDING = 1e-4f;
+    for (auto first = m_back.begin(); first != m_back.end();) {
+        const float last = first->key - std::abs(first->key) * ROUNDING;
+        const auto next = std::find_if(first + 1, m_back.end(),
+                                       [last](const auto& item) { return item.key < last; });
+        std::sort(first, next, [](const auto& a, const auto& b) {
+            return a.size != b.size ? a.size > b.size : a.order < b.order;
+        });
+        first = next;
+    }
+}
+
 void sglCullDrawablePool::sort() {
     if (!m_groupedSorted)
         std::sort(m_grouped.begin(), m_grouped.end(),
@@ -120,8 +143,7 @@ void sglCullDrawablePool::sort() {
     if (!m_depthSorted) {
         std::sort(m_front.begin(), m_front.end(),
                   [](const auto& a, const auto& b) { return a.key < b.key; });
-        std::sort(m_back.begin(), m_back.end(),
-                  [](const auto& a, const auto& b) { return a.key > b.key; });
+        sortBack();
     }
     m_groupedSorted = m_depthSorted = true;
 }

@@ -40,10 +40,13 @@ private:
         std::uint32_t order; ///< of its coming
     };
     struct DepthItem : sglDrawItem {
-        float key; ///< squared distance from the eye; negative for what comes last
+        float key;           ///< squared distance from the eye; negative for what comes last
+        float size;          ///< squared, of its box
+        std::uint32_t order; ///< of its coming
     };
 
     bool isBefore(const GroupedItem& a, const GroupedItem& b) const;
+    void sortBack();
     /// Returns whether it was drawn.
     static bool drawUnlessHidden(const sglDrawItem& item, sglStateCache& cache);
 
