@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -11,7 +12,9 @@
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/samples/SampleDocument.h"
 
+#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 
 namespace {
 
@@ -85,6 +88,14 @@ protected:
         set("Actor.Name", "Mine");
         set("Actor.BomId", "47");
         core.GetCommandManager()->PushCommand(command);
+    }
+    /// One that shows parts of the group.
+    static CLitView* FindView(const CLitVornic& core, const QString& group) {
+        for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
+            const std::set<QString> shown = same::ListIdents(view->GetActorState(LIT_MODE_SHOWN));
+            if (!shown.empty() && shown.begin()->startsWith(group + u'.')) return view.get();
+        }
+        return nullptr;
     }
     static bool IsReference(const CLitVornic& core, const QString& group) {
         return !Find(core, group)->AsGroup()->GetInstanceOfPath().isEmpty();
@@ -197,6 +208,47 @@ TEST_F(SampleInDocumentTest, comes_back_from_every_format) {
     outer->GetCommandManager()->Undo();
     EXPECT_TRUE(IsReference(*outer, "left"));
     ExpectSameDocument(*unchanged, *SaveAndOpen(*outer, "undone.vrkXml"), ROUNDING);
+}
+
+TEST_F(SampleInDocumentTest, is_linked_again_when_it_comes_back_in_a_package) {
+    const QString path = WriteOuter("motor.vrkXml", {"left", "right"});
+    QDir(s_folder->path()).mkdir("sent");
+    LitRef<CLitVornic> core = OpenDocument(path);
+    Edit(*core, FindPart(*core, "left"));
+    core = SaveAndOpen(*core, "sent/outer.vrk");
+    EXPECT_FALSE(IsReference(*core, "left"));
+    // Somebody goes on with it, and somebody else.
+    Edit(*core, FindPart(*core, "right"));
+    core = SaveAndOpen(*core, "sent/outer.vrk");
+    LitRef<CLitVornic> again = SaveAndOpen(*core, "outer.vrkXml");
+    for (const char* const group : {"left", "right"})
+        EXPECT_TRUE(IsReference(*again, group)) << group;
+    ExpectSameDocument(*core, *again, ROUNDING);
+    EXPECT_EQ(FindPart(*again, "right")->GetBomId(), "47");
+    EXPECT_LT(QFileInfo(At("outer.vrkGeom")).size(), 1000) << "that of the product";
+
+    // What was deleted in one of them is in no file but the document's own.
+    core = OpenDocument(At("sent/outer.vrk"));
+    const auto removal = LitMake<CLitCmdChangeActors>(core.get());
+    removal->RemoveActor(Find(*core, "left.Text1"));
+    core->GetCommandManager()->PushCommand(removal);
+    again = SaveAndOpen(*core, "outer.vrkXml");
+    EXPECT_FALSE(IsReference(*again, "left"));
+    EXPECT_TRUE(IsReference(*again, "right"));
+    ExpectSameDocument(*core, *again, ROUNDING);
+
+    // Nor are its views, once they are changed, also after it was linked again.
+    core = OpenDocument(At("sent/outer.vrk"));
+    for (const char* const group : {"left", "right"}) {
+        CLitView* const view = FindView(*core, group);
+        ASSERT_TRUE(view);
+        view->SetDisplayName("Mine");
+        LitNoteEdited(core.get(), view->GetName());
+        again = SaveAndOpen(*core, "outer.vrkXml");
+        EXPECT_FALSE(IsReference(*again, group));
+        ExpectSameDocument(*core, *again, ROUNDING);
+    }
+    EXPECT_EQ(same::ListViews(*again).size(), same::ListViews(*core).size());
 }
 
 TEST_F(SampleInDocumentTest, is_the_same_when_it_is_loaded_later) {

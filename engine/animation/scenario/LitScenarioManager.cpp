@@ -23,6 +23,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Prompts.h"
 
 #include <QScopedValueRollback>
@@ -365,6 +366,20 @@ void CLitScenarioManager::NoteProduct(CLitKAssyGroup& group, bool isAnimationRea
         for (const auto& [id, track] : object->GetTracks())
             if (object != &group && !track->IsEmpty())
                 product.m_keys[object->GetIdent().mid(length)][id] = LitClone(*track->GetKeyMap());
+    m_products[&group] = std::move(product);
+}
+
+void CLitScenarioManager::NoteCopy(CLitKAssyGroup& group, const TracksOfProduct& tracks) {
+    Product product{LitMake<CLitHandle>(&group), {}};
+    for (const auto& [path, names] : tracks) {
+        const CLitAssyNode* const object = group.FindByPath(QStringView(path).mid(1));
+        for (const QString& name : names) {
+            const std::int32_t id = CLitPropIDServer::Instance().GetID(name);
+            const CLitTrack* const track = object ? object->GetTrack(id) : nullptr;
+            if (track && track->GetKeyMap())
+                product.m_keys[path][id] = LitClone(*track->GetKeyMap());
+        }
+    }
     m_products[&group] = std::move(product);
 }
 

@@ -62,6 +62,14 @@ public:
     /// now remains the affair of that document, as long as this one refers to it. Without keys, it
     /// may lack its animation or have none.
     void NoteProduct(CLitKAssyGroup& group, bool isAnimationRead);
+    /// The same for a group that holds a copy of the other document, and may refer to it again.
+    /// Which tracks are as that one has brought them, a package says: by the rest of an object's
+    /// identifier, their properties.
+    /// @{
+    using TracksOfProduct = std::map<QString, QStringList>;
+    TracksOfProduct ListTracksOfCopy(const CLitKAssyGroup& group) const;
+    void NoteCopy(CLitKAssyGroup& group, const TracksOfProduct& tracks);
+    /// @}
     /// The object belongs to a document that has said what moves in it.
     bool IsAnimatedByProduct(const CLitModifiable& object) const;
     /// Takes all tracks and markers away and returns the objects to their neutral values.

@@ -157,6 +157,25 @@ QStringList CLitScenarioManager::ListTracksOfProduct(const CLitKAssyGroup& group
     return names;
 }
 
+CLitScenarioManager::TracksOfProduct
+CLitScenarioManager::ListTracksOfCopy(const CLitKAssyGroup& group) const {
+    TracksOfProduct tracks;
+    const auto product = m_products.find(&group);
+    if (product == m_products.end() || product->second.m_group->GetTarget() != &group) return {};
+    LitRetiming retiming;
+    retiming.m_dScale = product->second.m_dFrameScale;
+    for (const auto& [path, properties] : product->second.m_keys) {
+        const CLitAssyNode* const object = group.FindByPath(QStringView(path).mid(1));
+        for (const auto& [id, keys] : properties) {
+            const CLitTrack* const track = object ? object->GetTrack(id) : nullptr;
+            if (track && track->GetKeyMap() &&
+                HaveSameKeys(*LitRetime(*keys, retiming), *track->GetKeyMap()))
+                tracks[path] << CLitPropIDServer::Instance().GetString(id);
+        }
+    }
+    return tracks;
+}
+
 LitMovedSteps CLitScenarioManager::ListMovedSteps(const std::set<const CLitScenario*>* among) {
     LitMovedSteps steps;
     if (!m_bRearranged) return steps;

@@ -77,7 +77,7 @@ void LitNoteEditing(CLitModifiable& object, const std::vector<std::int32_t>& ids
     for (const CLitAssyGroup* above = node->GetParent(); above; above = above->GetParent()) {
         // Its content is just coming.
         if (!above->IsInstanceLoaded()) return;
-        isInProduct |= !above->GetInstanceOfPath().isEmpty();
+        isInProduct |= !above->GetInstanceOfPath().isEmpty() || products->IsCopy(*above);
     }
     if (isInProduct) products->KeepFormer(*node, ids);
 }
@@ -91,9 +91,11 @@ void LitNoteEdited(CLitModifiable& object) {
 void LitNoteEditedContent(CLitAssyGroup& group) {
     const CLitKAssyGroup* const owner = group.AsKGroup();
     CLitVornic* const core = owner ? owner->GetVornic() : nullptr;
-    if (!FindEditedProducts(core)) return;
+    LitEditedProducts* const products = FindEditedProducts(core);
+    if (!products) return;
     std::vector<CLitAssyGroup*> changed;
     for (CLitAssyGroup* above = &group; above; above = above->GetParent()) {
+        products->ForgetCopy(*above);
         if (above->GetInstanceOfPath().isEmpty()) continue;
         // Its content is just coming.
         if (!above->IsInstanceLoaded()) return;
@@ -104,12 +106,14 @@ void LitNoteEditedContent(CLitAssyGroup& group) {
 
 void LitNoteEdited(const CLitVornic* core, const QString& name) {
     const CLitAObjGlobalServer* const server = core ? core->GetObjGlobalServer() : nullptr;
-    if (!server || !server->IsNameOfInstance(name) || !core->GetSceneManager()) return;
-    if (!FindEditedProducts(core)) return;
+    const LitEditedProducts* const products = FindEditedProducts(core);
+    if (!server || !products || !core->GetSceneManager()) return;
+    if (!server->IsNameOfInstance(name) && !products->IsNameOfCopy(name)) return;
     std::vector<CLitAssyNode*> nodes;
     core->GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
     for (CLitAssyNode* const node : nodes)
         if (CLitAssyGroup* const group = node->AsGroup();
-            group && group->GetInstanceContent().contains(name))
+            group &&
+            (group->GetInstanceContent().contains(name) || products->HasCopied(*group, name)))
             return LitNoteEditedContent(*group);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/history/LitObjectState.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -11,14 +12,23 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/scene/group/LitPlaceFromRest.h"
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/readers/LitFormerNodes.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 
+#include <QDir>
+
+#include <optional>
 #include <unordered_map>
 #include <utility>
 
@@ -32,6 +42,8 @@ constexpr char VISIBILITY[] = "NeutralVisibility";
 /// Of the object's number and name, those that all instances of its component have, also those to
 /// come.
 constexpr char COMMON[] = "Common";
+/// What a package says of a product that it holds.
+constexpr char COPY[] = "CopiedProduct", TRACKS[] = "Tracks";
 
 constexpr QStringView PART_NUMBER = u"Actor.BomId";
 constexpr QStringView PART_NAME = u"Actor.Name";
@@ -164,6 +176,19 @@ struct LitEditedProducts::Resting {
             m_values.emplace(value->GetNameID(), Value{value, true});
     }
 
+    /// In a copy of the document, the changes of which are known: of what was there before only the
+    /// places are.
+    Resting(CLitAssyNode& object, const XmlElement& changed) : Resting(object) {
+        CLitPropIDServer& ids = CLitPropIDServer::Instance();
+        for (const XmlElement& value : changed)
+            m_values.erase(ids.GetID(value.baseName()));
+        for (const QString& name : changed.attribute(REMOVED).split(u' ', Qt::SkipEmptyParts))
+            m_values.insert_or_assign(ids.GetID(name), Value{nullptr, true});
+        if (changed.hasAttribute(VISIBILITY)) m_nVisibility = UNKNOWN;
+        if (const LitRef<CLitProperty> place = LitReadRest(changed, object))
+            m_values.insert_or_assign(place->GetNameID(), Value{place, true});
+    }
+
     void Add(CLitAssyNode& object, const std::vector<std::int32_t>& ids) {
         for (const std::int32_t id : ids)
             if (!m_values.contains(id) && !object.HasNeutralProperty(id) && !object.GetTrack(id))
@@ -182,7 +207,7 @@ struct LitEditedProducts::Resting {
         if (const CLitPropertySet* const rest = object.GetNeutralSet()) rest->GetProperties(values);
         std::erase_if(values, [this](CLitProperty* value) {
             const auto former = m_values.find(value->GetNameID());
-            return former != m_values.end() &&
+            return former != m_values.end() && former->second.m_value &&
                    (former->second.m_value == value ||
                     LitObjectState::HaveSameValue(*former->second.m_value, *value));
         });
@@ -207,6 +232,7 @@ struct LitEditedProducts::Resting {
         /// Objects have no value at rest where nobody has ever set one.
         bool m_bIsStored;
     };
+    static constexpr std::int32_t UNKNOWN = -1;
     std::int32_t m_nVisibility = 0;
     bool m_bVisibilityAlone = false;
     std::map<std::int32_t, Value> m_values;
@@ -227,6 +253,15 @@ struct LitEditedProducts::Product {
         return objects;
     }
 
+    /// What a package says of the product that the group is a copy of.
+    struct Copy {
+        /// From the document.
+        QString m_way;
+        QString m_fileIdent;
+        /// What it has beside the tree.
+        QSet<QString> m_content;
+    };
+    std::optional<Copy> m_copy;
     /// Without a target the group is gone, and another one may be in its place.
     LitRef<CLitHandle> m_group;
     std::unordered_map<QString, Resting> m_former;
@@ -263,7 +298,7 @@ void LitEditedProducts::KeepFormer(CLitAssyNode& object, const std::vector<std::
                                    const CLitAssyGroup* last) {
     const QString ident = object.GetIdent();
     for (CLitAssyGroup* above = object.GetParent(); above; above = above->GetParent()) {
-        if (!above->GetInstanceOfPath().isEmpty()) {
+        if (!above->GetInstanceOfPath().isEmpty() || IsCopy(*above)) {
             auto& known = Need(*above).m_former;
             const QString path = ident.mid(above->GetIdent().size() + 1);
             auto former = known.find(path);
@@ -310,6 +345,7 @@ void LitEditedProducts::Copy(const CLitAssyGroup& source, CLitAssyGroup& copy) {
     own.m_former = product->m_former;
     own.m_context = product->m_context;
     own.m_nodes = product->m_nodes;
+    own.m_copy = product->m_copy;
     own.m_waiting = platform::XmlDocument();
     for (const XmlElement& element : product->m_waiting.root())
         own.m_waiting.root().appendCopy(element);
@@ -346,8 +382,10 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
             [&values](const QString& name) { return !values->FindPropertyByName(name); });
         if (!shared.isEmpty()) entry.setAttribute(COMMON, shared.join(u' '));
         values->WriteXml(entry);
-        if (const auto rest = former->m_values.find(s_nPlace); rest != former->m_values.end())
-            LitWriteRest(entry, *object, rest->second.m_value.get());
+        const auto rest = former->m_values.find(s_nPlace);
+        const CLitAssyGroup* const part = object->AsGroup();
+        if (rest != former->m_values.end() && part && !part->IsSpecialActor())
+            LitWriteRestOfPart(entry, rest->second.m_value.get());
     }
     for (const XmlElement& waiting : product->m_waiting.root())
         LitNameFilesAlong(list.appendCopy(waiting));
@@ -479,6 +517,128 @@ void LitEditedProducts::NameContent(CLitAssyGroup& group, CLitKAssyGroup& conten
     WriteNodes(*root, list.appendElement("Server").appendElement("CLitAssyRoot"));
     known = present;
     root->RemoveChild(&content);
+}
+
+// Copies
+
+void LitEditedProducts::WriteCopies(const XmlElement& section, CLitAssyGroup& root,
+                                    bool embeds) const {
+    const CLitKAssyGroup* const owner = root.AsKGroup();
+    const CLitVornic* const core = owner ? owner->GetVornic() : nullptr;
+    const CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
+    if (!io) return;
+    const CLitScenarioManager* const scenarios = core->GetScenarioManager();
+    const auto write = [&](const CLitKAssyGroup& group, const Product::Copy& copy) {
+        const XmlElement element = section.appendElement(COPY);
+        element.setAttribute("Group", group.GetIdent());
+        element.setAttribute("Way", copy.m_way);
+        element.setAttribute("FileIdent", copy.m_fileIdent);
+        QStringList content(copy.m_content.begin(), copy.m_content.end());
+        content.sort();
+        element.setAttribute("Content", content.join(u'#'));
+        WriteXml(group, element);
+        if (!scenarios) return;
+        for (const auto& [path, names] : scenarios->ListTracksOfCopy(group)) {
+            const XmlElement tracks = element.appendElement(TRACKS);
+            tracks.setAttribute("Ident", path);
+            tracks.setAttribute("Names", names.join(u' '));
+        }
+    };
+    std::vector<CLitAssyNode*> nodes;
+    root.CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes)
+        if (const CLitKAssyGroup* const group = node->AsKGroup();
+            group && group->GetInstanceOfPath().isEmpty() && IsCopy(*group))
+            write(*group, *Find(*group)->m_copy);
+    if (!embeds) return;
+    for (CLitKAssyGroup* const group : LitListLinkedDocuments(root)) {
+        const QString reference = group->GetInstanceOfPath().replace(u'\\', u'/');
+        const QString way = CLitURI(reference).IsRelative()
+                                ? QDir::cleanPath(reference)
+                                : LitFindWayToProduct(io->GetDocumentPath(), reference);
+        if (way.isEmpty()) continue;
+        Product::Copy copy{way, LitReadFileIdent(group->GetAbsoluteInstanceOfPath(), *io), {}};
+        nodes.clear();
+        group->CollectNodes(nodes);
+        for (CLitAssyNode* const node : nodes)
+            if (const CLitAssyGroup* const below = node->AsGroup())
+                copy.m_content += below->GetInstanceContent();
+        write(*group, copy);
+    }
+}
+
+void LitEditedProducts::ReadCopies(const XmlElement& section) {
+    m_readCopies = std::make_unique<platform::XmlDocument>();
+    for (const XmlElement& element : section.children(COPY))
+        m_readCopies->root().appendCopy(element);
+}
+
+void LitEditedProducts::FindCopies(CLitAssyGroup& root) {
+    const std::unique_ptr<platform::XmlDocument> read = std::move(m_readCopies);
+    if (!read) return;
+    for (const XmlElement& element : read->root()) {
+        CLitAssyNode* const node = root.FindByPath(element.attribute("Group"));
+        CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
+        if (!group || !group->GetInstanceOfPath().isEmpty()) continue;
+        Product& product = Need(*group);
+        const QStringList content = element.attribute("Content").split(u'#', Qt::SkipEmptyParts);
+        product.m_copy = {element.attribute("Way"),
+                          element.attribute("FileIdent"),
+                          {content.begin(), content.end()}};
+        m_namesOfCopies += product.m_copy->m_content;
+        product.m_nodes.root().appendCopy(element.child(NODES));
+        for (const XmlElement& changed : element.child(LIST)) {
+            const QString path = changed.attribute("Ident");
+            if (CLitAssyNode* const object = group->FindByPath(path))
+                product.m_former.emplace(path, Resting(*object, changed));
+            else
+                product.m_waiting.root().appendCopy(changed);
+        }
+        CLitScenarioManager* const scenarios = group->GetVornic()->GetScenarioManager();
+        if (!scenarios) continue;
+        CLitScenarioManager::TracksOfProduct tracks;
+        for (const XmlElement& object : element.children(TRACKS))
+            tracks[object.attribute("Ident")] = object.attribute("Names").split(u' ');
+        scenarios->NoteCopy(*group, tracks);
+    }
+}
+
+void LitEditedProducts::ForgetCopy(CLitAssyGroup& group) {
+    if (Product* const product = Find(group)) product->m_copy.reset();
+}
+
+bool LitEditedProducts::IsCopy(const CLitAssyGroup& group) const {
+    const Product* const product = Find(group);
+    return product && product->m_copy;
+}
+
+bool LitEditedProducts::HasCopied(const CLitAssyGroup& group, const QString& name) const {
+    return IsCopy(group) && Find(group)->m_copy->m_content.contains(name);
+}
+
+std::map<CLitAssyGroup*, QString> LitEditedProducts::FindProducts(const QString& document,
+                                                                  const CLitIOManager& io) const {
+    std::map<CLitAssyGroup*, QString> products;
+    for (const auto& [address, product] : m_products) {
+        auto* const group = dynamic_cast<CLitAssyGroup*>(product->m_group->GetTarget());
+        if (!group || !product->m_copy || !group->GetInstanceOfPath().isEmpty()) continue;
+        const QString place = CLitIO::FindPath(
+            QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + product->m_copy->m_way));
+        // Another document may lie there. What was missing already when the package was made is
+        // still awaited.
+        if (!group->HasChildren() ||
+            (IsExistingFile(place) && LitReadFileIdent(place, io) == product->m_copy->m_fileIdent))
+            products.emplace(group, place);
+    }
+    return products;
+}
+
+void LitEditedProducts::LinkCopies(const QString& document, const CLitIOManager& io) {
+    for (const auto& [group, place] : FindProducts(document, io)) {
+        const Product::Copy& copy = *Find(*group)->m_copy;
+        group->SetInstance(copy.m_way, place, false, group->HasChildren() || place.isEmpty());
+        group->SetInstanceContent(copy.m_content);
+    }
 }
 
 bool LitEditedProducts::IsNews(CLitAssyGroup& group) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QStringList>
 
 #include <cstdint>
@@ -10,11 +11,13 @@
 
 class CLitAssyGroup;
 class CLitAssyNode;
+class CLitIOManager;
 class CLitKAssyGroup;
 class CLitLoadContext;
 namespace platform {
+class XmlDocument;
 class XmlElement;
-}
+} // namespace platform
 
 /// Groups that stand for other documents are stored by reference. What objects in them have at rest
 /// otherwise than those documents is stored beside the reference, and holds for whatever the other
@@ -54,6 +57,26 @@ public:
     /// that it had in the version before.
     void NameContent(CLitAssyGroup& group, CLitKAssyGroup& content);
 
+    /// Packages hold products whole. For each of these they say in this section where it lay, seen
+    /// from the document, and what is otherwise there, so that loose files can refer to it again.
+    /// @{
+    void WriteCopies(const platform::XmlElement& section, CLitAssyGroup& root, bool embeds) const;
+    void ReadCopies(const platform::XmlElement& section);
+    /// Once the document of that section has been read.
+    void FindCopies(CLitAssyGroup& root);
+    /// Its content isn't that of the product any more.
+    void ForgetCopy(CLitAssyGroup& group);
+    bool IsCopy(const CLitAssyGroup& group) const;
+    /// Views and the like of that name came with copies.
+    bool IsNameOfCopy(const QString& name) const { return m_namesOfCopies.contains(name); }
+    bool HasCopied(const CLitAssyGroup& group, const QString& name) const;
+    /// The copies whose products are there, with their paths, for a document at that place.
+    std::map<CLitAssyGroup*, QString> FindProducts(const QString& document,
+                                                   const CLitIOManager& io) const;
+    /// The groups stand for these products from now on.
+    void LinkCopies(const QString& document, const CLitIOManager& io);
+    /// @}
+
     /// The user hasn't been told of this group yet, and is now.
     bool IsNews(CLitAssyGroup& group);
 
@@ -73,6 +96,9 @@ private:
     void CompleteNewParts(const std::map<const CLitAssyNode*, QStringList>& common,
                           const CLitAssyGroup& loaded, CLitAssyGroup& group);
 
+    /// What the section says, until the groups are there.
+    std::unique_ptr<platform::XmlDocument> m_readCopies;
+    QSet<QString> m_namesOfCopies;
     /// By plain pointers: nobody may count a group that is still being made.
     std::map<const CLitAssyGroup*, std::unique_ptr<Product>> m_products;
 };

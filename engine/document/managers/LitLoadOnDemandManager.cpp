@@ -106,14 +106,16 @@ void CLitLoadOnDemandManager::WriteXml(const platform::XmlElement& element,
                                        CLitSaveContext* context) const {
     CLitManager::WriteXml(element, context);
     const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!context || !scene || !scene->GetAssyRoot()) return;
     // Where linked documents are stored in full, all names are.
-    if (context && !context->m_bEmbed && scene && scene->GetAssyRoot())
-        m_contentNames.WriteXml(element, *scene->GetAssyRoot());
+    if (!context->m_bEmbed) m_contentNames.WriteXml(element, *scene->GetAssyRoot());
+    m_editedProducts.WriteCopies(element, *scene->GetAssyRoot(), context->m_bEmbed);
 }
 
 void CLitLoadOnDemandManager::ReadXml(const platform::XmlElement& element) {
     CLitManager::ReadXml(element);
     m_contentNames.ReadXml(element);
+    m_editedProducts.ReadCopies(element);
 }
 
 bool CLitLoadOnDemandManager::IsOn() const {

@@ -5,6 +5,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Xml.h"
 
 static constexpr char PLACE[] = "Actor.Location", REST[] = "Rest", AT_REST[] = "AtRest";
@@ -16,10 +17,29 @@ static bool IsLinkedPart(const CLitModifiable& object) {
 
 void LitWriteRest(const platform::XmlElement& values, const CLitModifiable& object,
                   const CLitProperty* rest) {
+    if (IsLinkedPart(object)) LitWriteRestOfPart(values, rest);
+}
+
+void LitWriteRestOfPart(const platform::XmlElement& values, const CLitProperty* rest) {
     const auto* const place = dynamic_cast<const CLitPropLocation*>(rest);
-    if (const platform::XmlElement element = place ? values.child(PLACE) : platform::XmlElement();
-        element && IsLinkedPart(object))
+    if (const platform::XmlElement element = place ? values.child(PLACE) : platform::XmlElement())
         WriteXmlFrame(element, place->GetValue().GetFrame(), REST);
+}
+
+LitRef<CLitProperty> LitReadRest(const platform::XmlElement& values, const CLitModifiable& object) {
+    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    const platform::XmlElement noted = values.child(PLACE).child(REST);
+    const auto* const present =
+        noted ? dynamic_cast<const CLitPropLocation*>(object.GetNeutralProperty(s_nPlace))
+              : nullptr;
+    if (!present) return nullptr;
+    CLitFrame frame;
+    ReadXmlFrame(noted, frame);
+    CLitLocation location = present->GetValue();
+    location.SetFrame(frame, false);
+    const LitRef<CLitPropLocation> rest = LitMake<CLitPropLocation>(s_nPlace);
+    rest->SetValue(location);
+    return rest;
 }
 
 void LitFollowRest(const platform::XmlElement& values, const CLitModifiable& object,

@@ -15,6 +15,10 @@ class XmlElement;
 /// In the element of the object's values: how the part rests now. Nothing for other objects.
 void LitWriteRest(const platform::XmlElement& values, const CLitModifiable& object,
                   const CLitProperty* rest);
+/// The same for a part of a linked document, or of a copy that may be linked again.
+void LitWriteRestOfPart(const platform::XmlElement& values, const CLitProperty* rest);
+/// That place, as the object's own property; null when none was written.
+LitRef<CLitProperty> LitReadRest(const platform::XmlElement& values, const CLitModifiable& object);
 /// The value was read there. Moves a place as far as the part has been moved since.
 void LitFollowRest(const platform::XmlElement& values, const CLitModifiable& object,
                    CLitProperty& value);

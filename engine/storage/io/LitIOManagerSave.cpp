@@ -563,6 +563,8 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     const QString title = CLitIO::RemoveExtension(path) + u'.';
     const QString geometry = title + GetGeometryExtension(false);
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
+    if (CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager())
+        demand->GetEditedProducts().LinkCopies(path, *this);
     LitPassingContent passing(*m_pVornic, {path, geometry});
     if (!scene.PrepareSave(false)) return false;
     LitFilesAlong along(*m_pVornic, CLitIO::GetFolder(path), m_resources);

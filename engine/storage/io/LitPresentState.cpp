@@ -1,6 +1,7 @@
 #include "engine/storage/io/LitPresentState.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -174,6 +175,10 @@ bool LitHasStateOf(const QString& file, const QString& packed, const CLitIOManag
     return HasState(ReadSaves(file, passwords), ReadSaves(packed, passwords));
 }
 
+QString LitReadFileIdent(const QString& document, const CLitIOManager& io) {
+    return ReadSaves(document, io.GetKnownPasswords()).m_ident;
+}
+
 bool LitIsLooseDocument(const QString& file) {
     const QString extension = CLitIO::GetExtension(file).toLower();
     return extension == GetDocumentXmlExtension() || extension == GetProjectExtension();
@@ -310,16 +315,17 @@ QString LitFindMovedProduct(const QString& document, const QString& reference, c
 }
 
 static void CollectCutLinks(CLitAssyRoot& root, const platform::XmlElement& parent,
+                            const std::map<CLitAssyGroup*, QString>& linkedAgain,
                             QStringList& products) {
     for (const platform::XmlElement& element : parent) {
         const QString product = QDir::cleanPath(element.attribute("IsInstanceOf"));
         CLitAssyNode* const node =
             product.isEmpty() ? nullptr : root.FindByName(element.attribute("Ident"));
-        const CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
+        CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
         if (group && group->HasChildren() && group->GetInstanceOfPath().isEmpty() &&
-            !products.contains(product))
+            !linkedAgain.contains(group) && !products.contains(product))
             products << product;
-        CollectCutLinks(root, element, products);
+        CollectCutLinks(root, element, linkedAgain, products);
     }
 }
 
@@ -328,6 +334,9 @@ QStringList LitListCutLinks(const CLitVornic& core, const QString& replaced) {
     CLitAssyRoot* const root = core.GetSceneManager()->GetAssyRoot();
     platform::XmlDocument document;
     if (root && !IsPackage(replaced) && IsExistingFile(replaced) && document.load(replaced))
-        CollectCutLinks(*root, document.documentElement(), products);
+        CollectCutLinks(*root, document.documentElement(),
+                        core.GetLoadOnDemandManager()->GetEditedProducts().FindProducts(
+                            replaced, *core.GetIOManager()),
+                        products);
     return products;
 }

@@ -22,6 +22,9 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
 /// The document in that file has been in the state of the packed one.
 bool LitHasStateOf(const QString& file, const QString& packed, const CLitIOManager& io);
 
+/// Documents keep it when they are saved under another name; empty for those that lack one.
+QString LitReadFileIdent(const QString& document, const CLitIOManager& io);
+
 /// The document is a file that refers to others beside it. Alone, as in a package, it would open
 /// without its geometry and products.
 bool LitIsLooseDocument(const QString& file);

@@ -1,5 +1,6 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitActorFactory.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -166,6 +167,9 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     if (!isRead) return nullptr;
     io->GetFileOrigins().AddContent(files.m_xml);
     if (context.m_bAsDocument) LitReportMissingPictures(core, files.m_shownPath);
+    if (CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
+        demand && context.m_bAsDocument && scene.GetAssyRoot())
+        demand->GetEditedProducts().FindCopies(*scene.GetAssyRoot());
 
     // In another unit it has got a group, for its parts.
     CLitAssyGroup* const group = context.m_pParentGroup;

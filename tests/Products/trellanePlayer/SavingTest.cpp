@@ -255,6 +255,10 @@ TEST_F(SavingTest, save_as_asks_before_copies_replace_links_to_products) {
     EXPECT_EQ(countQuestions(), 0);
     EXPECT_TRUE(Read("machine.vrkXml").contains("IsInstanceOf"));
     Open("machine.vrk");
+    EXPECT_EQ(countQuestions(), 0);
+    EXPECT_TRUE(Read("machine.vrkXml").contains("IsInstanceOf"));
+    Open("machine.vrk");
+    QFile::rename(m_user.path("gear.vrkXml"), m_user.path("moved.vrkXml"));
     EXPECT_EQ(countQuestions(), 1);
 }
 

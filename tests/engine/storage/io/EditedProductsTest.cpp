@@ -123,6 +123,9 @@ TEST_F(EditedProductsTest, parts_stay_hidden_and_numbered_in_the_next_versions_o
         EXPECT_EQ(Describe(*OpenDocument(At(name))), edited);
     }
     EXPECT_EQ(ErrorsOf(*core).find("copies"), std::string::npos) << ErrorsOf(*core);
+    // The package comes back, after somebody has gone on with it.
+    ASSERT_TRUE(Save(*OpenDocument(At("book.vrk")), "copy/sent.vrk"));
+    ASSERT_TRUE(Save(*OpenDocument(At("copy/sent.vrk")), "returned.vrkXml"));
 
     const struct {
         std::initializer_list<const char*> parts;
@@ -137,7 +140,7 @@ TEST_F(EditedProductsTest, parts_stay_hidden_and_numbered_in_the_next_versions_o
     for (const auto& [parts, expected] : versions) {
         SCOPED_TRACE(expected);
         WritePump(7, parts);
-        for (const char* const name : {"book.vrkXml", "copy/book.vrkXml"}) {
+        for (const char* const name : {"book.vrkXml", "copy/book.vrkXml", "returned.vrkXml"}) {
             const LitRef<CLitVornic> next = OpenDocument(At(name));
             EXPECT_EQ(Describe(*next), expected) << name;
             EXPECT_EQ(ErrorsOf(*next), "");
