@@ -199,7 +199,8 @@ void SetKnownEffectsApart(const CLitAObjGlobalServer& server, const XmlElement& 
 /// do.
 void SetFirstVisibility(CLitActor& actor, bool hasView, CLitCmdChangeActorView& inAnimation) {
     const CLitVornic& core = *actor.GetVornic();
-    if (hasView || IsEffect(actor)) actor.PropagateVisibility(actor.GetVisibilityAtRest());
+    if (!hasView && !IsEffect(actor)) return actor.SetVisibilityState(LIT_LIVING, true);
+    actor.PropagateVisibility(actor.GetVisibilityAtRest());
     if (!hasView || !core.GetCurrentView()) return;
     if (core.GetViewOfAnimation() && actor.IsVisible())
         inAnimation.AddActorToView(actor, *core.GetViewOfAnimation());

@@ -175,6 +175,21 @@ TEST_F(MovedPublications, are_seen_in_the_view_that_comes_with_them_alone) {
     EXPECT_EQ(GetShownKinds(), "text");
 }
 
+TEST_F(MovedPublications, are_saved_as_they_are_seen_once_they_came_alone) {
+    const auto note = LitMake<CLitText>(&GetCore());
+    const auto command = LitMake<CLitCmdChangeActors>(&GetCore());
+    command->AddActor(note.get());
+    GetCore().GetCommandManager()->PushCommand(command);
+    note->SetVisibilityState(LIT_INVISIBLE, true);
+    ASSERT_TRUE(Call("ExportAllPubs", m_user.path("all.xml"), 0).toBool());
+    GetCore().GetCommandManager()->Undo();
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("all.xml")).toBool());
+    EXPECT_EQ(GetShownKinds(), "text");
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("seen.vrk"), "").toBool());
+    Open("seen.vrk");
+    EXPECT_EQ(GetShownKinds(), "text");
+}
+
 TEST_F(MovedPublications, light_and_cut_nothing_a_second_time) {
     CLitVornic& core = GetCore();
     const auto countEffects = [&core] {
