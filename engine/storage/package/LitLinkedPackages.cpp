@@ -374,13 +374,16 @@ void LitLinkedPackages::LeaveOut(std::size_t index, const Files& beside) {
         };
         const auto end = m_documents.begin() + std::ptrdiff_t(m_nLinked) + 1;
         const auto held = std::find_if(m_documents.begin(), end, isHeld);
-        const QString reference = OF_ENTRY + entry.toLower();
+        const QString reference = OF_ENTRY + entry.toLower(), place = folder + u'/' + entry;
         const auto other = beside.find(reference);
         if (held != end)
             m_documents[index].m_links[reference] = std::size_t(held - m_documents.begin());
         else if (!isInside && other != beside.end())
-            m_documents[index].m_links[reference] =
-                Find(other->second, folder + u'/' + entry, document.m_bundle);
+            m_documents[index].m_links[reference] = Find(other->second, place, document.m_bundle);
+        // Rings of such documents come to an end only where each of them goes by itself.
+        else if (isInside && IsEntryName(entry) && CLitVRKReader::IsEncrypted(place) &&
+                 LitReadPackageSaves(place, m_otherPasswords).HasState(saves))
+            m_documents[index].m_links[reference] = Find(place, place, document.m_bundle);
         else
             continue;
         if (isInside) m_documents[index].m_separated << entry;

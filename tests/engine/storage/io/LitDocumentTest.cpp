@@ -1758,6 +1758,38 @@ TEST_F(LitHandbookTest, a_link_leads_to_the_chapter_whose_password_was_changed) 
     EXPECT_NE(follow(""), chapter.toStdString());
 }
 
+TEST_F(LitHandbookTest, a_ring_of_locked_chapters_doesnt_grow) {
+    const std::map<QString, const char*> passwords{{"a", "gear"}, {"b", "new"}, {"c", "third"}};
+    const auto open = [&](const QString& path) {
+        LitRef<CLitVornic> core = MakeDocument();
+        for (const auto& [name, password] : passwords)
+            core->GetIOManager()->AddKnownPassword(password);
+        core->GetIOManager()->KeepWorkFolder(path);
+        core->GetIOManager()->OpenModel(path);
+        core->GetSceneManager()->UpdateScene();
+        return core;
+    };
+    // Each leads to the next one alone.
+    SaveChapter("a", {});
+    SaveChapter("c", {"a"});
+    SaveChapter("b", {"c"});
+    SaveChapter("a", {"b"});
+    std::vector<qint64> sizes;
+    for (int i = 0; i < 6; ++i) {
+        for (const auto& [name, password] : passwords)
+            Save(*open(At(name + ".vrk")), (name + ".vrk").toUtf8(), password);
+        sizes.push_back(QFileInfo(At("a.vrk")).size());
+    }
+    EXPECT_LT(sizes.back(), sizes[2] + sizes[2] / 10) << testing::PrintToString(sizes);
+    Send("a", "mail/a.vrk");
+    LitRef<CLitVornic> core = open(At("mail/a.vrk"));
+    for (const char* const name : {"b", "c", "a", "b"}) {
+        const LitRef<CLitVornic> next = open(Follow(*core, name));
+        ASSERT_TRUE(HasState(*next, m_states[name])) << name;
+        core = next;
+    }
+}
+
 TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_dont_grow_when_they_are_locked) {
     const std::vector<const char*> all{"gear", "new", "third"};
     const auto open = [](const QString& path, const std::vector<const char*>& passwords) {
