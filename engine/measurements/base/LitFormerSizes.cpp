@@ -1,5 +1,6 @@
 #include "engine/measurements/base/LitFormerSizes.h"
 
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -681,8 +682,11 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
         return !measurement.HasNeutralProperty(CLitPropIDServer::Instance().GetID(key));
     };
     const auto keep = [&](QStringView key) {
-        if (measurement.GetNeutralSet())
-            measurement.AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
+        if (!measurement.GetNeutralSet()) return;
+        const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+        measurement.AddNeutralProperty(id);
+        // Labels have keys also for what nobody changes.
+        if (measurement.GetTrack(id)) core.GetKeyframer()->RemoveTrack(&measurement, id);
     };
     auto* const coordinates = dynamic_cast<CLitQuotationCoord*>(&measurement);
     auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();

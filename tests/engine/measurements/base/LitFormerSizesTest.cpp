@@ -1,5 +1,7 @@
 #include "engine/measurements/base/LitChangedParts.h"
 
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/measurements/tools/LitCmdAddDimensions.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/measurements/tools/LitQueryEdges.h"
@@ -7,6 +9,8 @@
 #include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
 
@@ -71,7 +75,8 @@ protected:
             QFile file(name);
             ASSERT_TRUE(file.open(QFile::ReadWrite));
             QString text = QString::fromUtf8(file.readAll());
-            text.remove(QRegularExpression("<Quotation.(Corners?|Radii) [^>]*>"));
+            text.remove(QRegularExpression("<Quotation.(Corner|Radii) [^>]*>"));
+            text.replace("<Quotation.Corners Value=\"1\"/>", "<Quotation.Corners Value=\"0\"/>");
             file.resize(0);
             file.write(text.toUtf8());
         }
@@ -199,6 +204,17 @@ TEST_F(LitFormerSizesTest, OfOlderDocumentsAreToldIfTheFormerPartsWereSeen) {
     const QString width = Measure<CLitQueryQuotationBetweenPoints>({left, right}),
                   toFace = Measure<CLitQueryQuotationBetweenPoints>({left, face}),
                   toEdge = Measure<CLitQueryQuotationLinePoint>({{0.3f, 0.05f, FRONT}, right});
+    // Labels have keys also for what nobody changes.
+    LitActorList actors;
+    GetScene().GetSpecialActors(actors);
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Quotation.Corners");
+    for (CLitActor* const actor : actors)
+        if (const LitRef<CLitProperty> value = actor->GetPropertyById(id)) {
+            const auto track = LitMake<CLitTrack>(actor->FindModifier(id, true));
+            track->SetKeyMap(LitMake<CLitKeyMap>());
+            track->GetKeyMap()->AddKeyValue(0, value);
+            m_core->GetKeyframer()->AddTrack(track);
+        }
     ReopenAsOlderDocument();
     SaveAtRestAndReopen();
     const QString message = QString::fromStdString(TellOfOtherPart(MakePart({.width = 0.7f})));
