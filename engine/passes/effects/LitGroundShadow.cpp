@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include <GL/gl.h>
 
@@ -20,15 +21,17 @@ namespace {
         return std::make_unique<LitGroundShadow>(renderer);
     });
 
-/// Pixels a side.
-constexpr int GROUND_SHADOW_SIDE = 256;
+/// Pixels a side; the most are for wide scenes, whose shadows would be too soft to be seen.
+/// @{
+constexpr int GROUND_SHADOW_SIDE = 256, MOST_SHADOW_SIDE = 1024;
+/// @}
 /// Two box filters in a row come close to a Gaussian one.
 constexpr int GROUND_SHADOW_BLURS = 2;
 constexpr std::uint8_t GROUND_SHADOW_OPACITY = 130;
 
 /// Averages each row over a window that slides along it, and returns the rows as columns.
-std::vector<std::uint8_t> BlurRowsAndTranspose(const std::vector<std::uint8_t>& image, int radius) {
-    constexpr int side = GROUND_SHADOW_SIDE;
+std::vector<std::uint8_t> BlurRowsAndTranspose(const std::vector<std::uint8_t>& image, int side,
+                                               int radius) {
     std::vector<std::uint8_t> blurred(image.size());
     for (int y = 0; y < side; ++y) {
         const std::uint8_t* const row = image.data() + y * side;
@@ -77,21 +80,26 @@ void LitGroundShadow::Update() {
     const auto start = std::chrono::steady_clock::now();
     ReleaseGroundShadowTexture();
 
-    const int radius = GetSoftness();
     m_place = GetPlane();
     CLitBBox box = casters.GetBox();
     if (box.isEmpty()) return;
     box.Transform(m_place.GetInverseMatrix());
     m_place.SetOrigin(m_place.PointToGlobal({box.GetCenter().x, box.GetCenter().y, 0}));
+    const float width = std::max(box.GetSize().x, box.GetSize().y);
+    if (!(width > 0)) return;
+    // In a wide scene, too, shadows are as soft as things are high.
+    const float least = width / (2 * MOST_SHADOW_SIDE);
+    const float flatness = std::max(width / (2 * std::max(box.GetSize().z, least)), 1.0f);
+    m_nSide = std::min(int(GROUND_SHADOW_SIDE * flatness), MOST_SHADOW_SIDE);
+    const float finer = float(m_nSide) / GROUND_SHADOW_SIDE;
+    const int radius = std::max(int(std::lround(float(GetSoftness()) * finer / flatness)), 1);
     // With room for the blur, and a clear pixel beyond it.
     const int margin = GROUND_SHADOW_BLURS * radius + 1;
-    m_fHalfSize = std::max(box.GetSize().x, box.GetSize().y) / 2 * float(GROUND_SHADOW_SIDE) /
-                  float(GROUND_SHADOW_SIDE - 2 * margin);
-    if (!(m_fHalfSize > 0)) return;
+    m_fHalfSize = width / 2 * float(m_nSide) / float(m_nSide - 2 * margin);
 
     std::vector<std::uint8_t> image = MakeImage(casters);
     for (int pass = 0; pass < 2 * GROUND_SHADOW_BLURS; ++pass)
-        image = BlurRowsAndTranspose(image, radius);
+        image = BlurRowsAndTranspose(image, m_nSide, radius);
     Upload(image);
     m_fingerprint = fingerprint;
     m_made = std::chrono::steady_clock::now();
@@ -99,16 +107,15 @@ void LitGroundShadow::Update() {
 }
 
 std::vector<std::uint8_t> LitGroundShadow::MakeImage(const LitShadowCasters& casters) const {
-    constexpr float MIDDLE = GROUND_SHADOW_SIDE / 2.0f;
-    const float scale = MIDDLE / m_fHalfSize;
-    sglMatrixf toPixels = sglMatrixf::translation({MIDDLE, MIDDLE, 0});
+    const float middle = float(m_nSide) / 2, scale = middle / m_fHalfSize;
+    sglMatrixf toPixels = sglMatrixf::translation({middle, middle, 0});
     toPixels[0] = toPixels[5] = scale;
     // What lies under the ground throws no shadow; what lies on it does, in spite of rounding.
     const sglVec3f up = m_place.GetZAxis().normalized();
     const float reach = (casters.GetBox().GetCenter() - m_place.GetOrigin()).length() +
                         casters.GetBox().GetDiagonal();
     return LitMakeShadowImage(
-        GROUND_SHADOW_SIDE,
+        m_nSide,
         casters.ListSurfaces(toPixels * m_place.GetInverseMatrix(),
                              {up.x, up.y, up.z, reach * 1e-4f - up.dot(m_place.GetOrigin())}));
 }
@@ -119,8 +126,8 @@ void LitGroundShadow::Upload(const std::vector<std::uint8_t>& image) {
     glBindTexture(GL_TEXTURE_2D, m_nTexture);
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, GROUND_SHADOW_SIDE, GROUND_SHADOW_SIDE, 0, GL_ALPHA,
-                 GL_UNSIGNED_BYTE, image.data());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, m_nSide, m_nSide, 0, GL_ALPHA, GL_UNSIGNED_BYTE,
+                 image.data());
     glPopAttrib();
 }
 

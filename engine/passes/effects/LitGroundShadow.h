@@ -29,7 +29,7 @@ public:
 private:
     /// The ground's place in the world, turned as the world is rather than as the ground.
     CLitFrame GetPlane() const;
-    /// The radius of the blur, in pixels of the image.
+    /// The radius of the blur, in pixels of the image unless the scene is wide and flat.
     int GetSoftness() const;
     std::size_t GetFingerprint(const LitShadowCasters& casters) const;
     void Update();
@@ -50,5 +50,6 @@ private:
     /// @{
     CLitFrame m_place;
     float m_fHalfSize = 0;
+    int m_nSide = 0;
     /// @}
 };

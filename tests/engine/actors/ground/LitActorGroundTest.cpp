@@ -414,6 +414,15 @@ TEST_P(GroundShadowTest, IsASoftDiscUnderABallAndFollowsIt) {
     EXPECT_EQ("##.", ShadeAlong({-0.5f, 0.5f, 1.5f}));
 }
 
+TEST_P(GroundShadowTest, IsSeenAlsoUnderWhatIsSmallInAWideScene) {
+    AddSolid(*m_core, MakeBallCorners(1), At(0, 0, 3));
+    AddBlock({100, 3, -2}, {101, 3.1f, -1});
+    MakePlainAndFixed();
+    LookFrom({0, -8, 6}, 3);
+    ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundShadows", true);
+    EXPECT_EQ(".#.", ShadeAlong({-2.5f, 0, 2.5f}));
+}
+
 INSTANTIATE_TEST_SUITE_P(FrameBuffers, GroundShadowTest, testing::Bool());
 
 } // namespace
