@@ -73,7 +73,7 @@ QStringList LitListOwnStyleSheets(const QString& drawing) {
     QStringList sheets = LitListStyleSheets(drawing);
     sheets.removeIf([&folder](const QString& sheet) {
         const QString file = LitGetRealPath(sheet);
-        return !file.endsWith(u".css", Qt::CaseInsensitive) || !LitIsInFolder(file, folder);
+        return !LitIsPicture(file) || !LitIsInFolder(file, folder);
     });
     return sheets;
 }

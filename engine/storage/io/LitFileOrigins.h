@@ -21,7 +21,8 @@ bool LitIsPicture(const QString& path);
 /// The file was downloaded or unpacked: it goes with the program, or with the next download.
 bool LitIsPassingFile(const QString& path);
 
-/// The style sheets of an SVG drawing that lie beside or below it, and go wherever it goes.
+/// The style sheets and pictures of an SVG drawing that lie beside or below it, and go wherever it
+/// goes.
 QStringList LitListOwnStyleSheets(const QString& drawing);
 
 /// Which files are a document's own. A stranger's document can name any file of this computer, and
