@@ -196,10 +196,10 @@ public:
         for (const LitPackageResource& file : copied)
             m_written.SetName(file.m_reference, ChooseName(file));
         m_files.insert(m_files.end(), copied.begin(), copied.end());
-        // Drawings name their style sheets, the document doesn't.
+        // Drawings name their style sheets and pictures, the document doesn't.
         for (const LitPackageResource& file : m_files)
-            if (CLitIO::GetExtension(file.m_path).toLower() == u"css")
-                LitWrittenFiles::Write(file.m_reference);
+            for (const QString& sheet : LitListStyleSheets(file.m_path))
+                LitWrittenFiles::Write(sheet);
         return true;
     }
 

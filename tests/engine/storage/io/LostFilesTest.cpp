@@ -176,11 +176,14 @@ TEST_F(LostFilesTest, drawings_are_saved_with_their_style_sheets) {
     }
 }
 
-TEST_F(LostFilesTest, a_drawing_shown_in_another_document_takes_its_style_sheet_along) {
+TEST_F(LostFilesTest, a_drawing_shown_in_another_document_takes_its_style_sheet_and_photos_along) {
     Write("share/sign.vrkXml", R"(<CLitVectorImage3D Ident="v"/>)");
     Write("mine/a.vrkXml", R"(<CLitAssyGroup Ident="g" IsInstanceOf="../share/sign.vrkXml"/>)");
     QDir(m_folder.path()).mkdir("sent");
-    ASSERT_TRUE(platform::saveFile(At("mine/plan.svg"), DRAWING));
+    ASSERT_TRUE(platform::saveFile(
+        At("mine/plan.svg"),
+        QByteArray(DRAWING).replace("<path", "<image href='A&amp;B%201.png'/><path")));
+    ASSERT_TRUE(platform::saveFile(At("mine/A&B 1.png"), "photo"));
     ASSERT_TRUE(platform::saveFile(At("mine/own.css"), ".a{fill:red}"));
     const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
     core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
@@ -193,6 +196,6 @@ TEST_F(LostFilesTest, a_drawing_shown_in_another_document_takes_its_style_sheet_
     core->GetCommandManager()->PushCommand(change);
     EXPECT_NE(sign->GetParent()->GetInstanceOfPath(), "");
     EXPECT_TRUE(Save(*core, "sent/a.vrkXml"));
-    for (const char* const name : {"sent/plan.svg", "sent/own.css"})
+    for (const char* const name : {"sent/plan.svg", "sent/own.css", "sent/A&B 1.png"})
         EXPECT_TRUE(QFile::exists(At(name))) << name;
 }
