@@ -55,25 +55,43 @@ QString GetText(const CLitAssyNode& node, QStringView property) {
     return text ? text->GetValue() : QString();
 }
 
-/// As CAD knows it: parts of one shape may be different components. Empty for all else.
-QString GetComponent(const CLitAssyNode& instance) {
+/// Instances of one part or assembly have the same geometry.
+QString GetShape(const CLitAssyGroup& instance) {
+    std::vector<CLitActor*> solids;
+    for (CLitAssyNode& child : instance.GetChildren())
+        if (CLitAssyGroup* const group = child.AsGroup()) group->CollectActors(solids);
+    const auto* const node = dynamic_cast<const CLitKAssyGroup*>(&instance);
+    QString shape = QString::number(node ? node->GetNodeType() : 0) + u'\n';
+    for (const CLitActor* const solid : solids)
+        if (!solid->IsSpecialActor())
+            shape += (solid->GetGeode() ? solid->GetGeometryId()
+                                        : solid->GetExternalReference().section(u'#', -1)) +
+                     u'\n';
+    return shape;
+}
+
+/// As CAD knows it, by name and shape: parts of one shape may be different components, and many
+/// programs call all of them "Solid" or "Body". The name is empty for all else.
+using Component = std::pair<QString, QString>;
+Component GetComponent(const CLitAssyGroup& instance) {
     const QString name = GetText(instance, u"Meta.BKComponentName");
-    return name.isEmpty() ? name : name + u'\n' + GetText(instance, u"Meta.BKConfig");
+    if (name.isEmpty()) return {};
+    return {name + u'\n' + GetText(instance, u"Meta.BKConfig"), GetShape(instance)};
 }
 
 /// A component and whether its instances are meant, or the solids in them.
-using ComponentLevel = std::pair<QString, bool>;
+using ComponentLevel = std::pair<Component, bool>;
 
 /// What lies in a numbered assembly is on the line of that, and left out.
 template <typename Visitor>
 void VisitComponents(const CLitAssyGroup& group, const Visitor& visit) {
-    const QString around = GetComponent(group);
+    const Component around = GetComponent(group);
     for (CLitAssyNode& child : group.GetChildren()) {
         CLitKAssyGroup* const node = child.AsKGroup();
         if (!node || node->IsSpecialActor()) continue;
         const bool isInstance = node->GetNodeType() != 0;
-        const QString component = isInstance ? GetComponent(*node) : around;
-        if (!component.isEmpty()) visit(*node, ComponentLevel(component, isInstance));
+        const Component component = isInstance ? GetComponent(*node) : around;
+        if (!component.first.isEmpty()) visit(*node, ComponentLevel(component, isInstance));
         if (GetText(*node, PART_NUMBER).isEmpty()) VisitComponents(*node, visit);
     }
 }
@@ -95,35 +113,18 @@ private:
     std::map<std::pair<ComponentLevel, QStringView>, QString> m_texts;
 };
 
-/// Instances of one part or assembly have the same geometry.
-QString GetShape(CLitKAssyGroup& instance) {
-    std::vector<CLitActor*> solids;
-    instance.CollectActors(solids);
-    QString shape = QString::number(instance.GetNodeType()) + u'\n';
-    for (const CLitActor* const solid : solids)
-        shape +=
-            (solid->GetGeode() ? solid->GetGeometryId() : solid->GetExternalReference()) + u'\n';
-    return shape;
-}
-
 /// By object, those of its properties that further instances are to have, too.
 std::unordered_map<const CLitAssyNode*, QStringList> FindCommon(const CLitAssyGroup& product) {
     std::vector<std::pair<const CLitAssyNode*, ComponentLevel>> nodes;
-    std::unordered_map<QString, CLitKAssyGroup*> only;
-    VisitComponents(product, [&](CLitKAssyGroup& node, const ComponentLevel& level) {
+    std::map<Component, int> instances;
+    VisitComponents(product, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
         nodes.emplace_back(&node, level);
-        if (!level.second) return;
-        const auto [known, isFirst] = only.try_emplace(level.first, &node);
-        if (!isFirst) known->second = nullptr;
+        instances[level.first] += level.second;
     });
-    // In older exports each instance that has a name of its own is a component of its own.
-    std::unordered_map<QString, QString> shapes;
-    for (const auto& [component, instance] : only)
-        if (instance) shapes.emplace(component, GetShape(*instance));
     CommonTexts texts;
     for (auto& [node, level] : nodes) {
-        if (const auto shape = shapes.find(level.first); shape != shapes.end())
-            level.first = shape->second;
+        // In older exports each instance that has a name of its own is a component of its own.
+        if (instances[level.first] == 1) level.first.first.clear();
         for (const QStringView property : {PART_NUMBER, PART_NAME})
             texts.Add(level, property, GetText(*node, property));
     }

@@ -356,16 +356,19 @@ TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
 
 TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent) {
     // Two screws and a unit with a third one. The next version has another screw before them and in
-    // the unit, two units, and pins of the same shape; a screw has a second body. Where each
-    // instance has a name of its own, the first version doesn't tell what they are instances of.
+    // the unit, two units, pins of the same shape, and a larger part of the same name; a screw has
+    // a second body. Where each instance has a name of its own, the first version doesn't tell what
+    // they are instances of.
     const auto exportPump = [this](int version, bool areNamed) {
         ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
         ModelDocument& screw = model.addDocument(DocumentType::Part, "/cad/Screw.blkprt");
         ModelDocument& pin = model.addDocument(DocumentType::Part, "/cad/Pin.blkprt");
+        ModelDocument& larger = model.addDocument(DocumentType::Part, "/cad/Larger.blkprt");
         ModelDocument& unit = model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm");
         for (int body = 0; body < version; ++body)
             addBlock(screw, 0.01, 0.01, 0.01);
         addBlock(pin, 0.01, 0.01, 0.01);
+        addBlock(larger, 0.02, 0.01, 0.01);
         const auto add = [&](ModelComponent& group, ModelDocument& part, const QString& name,
                              int number, int y) -> ModelComponent& {
             const QString instance = areNamed ? QStringLiteral("%1:%2%3-1").arg(name).arg(y)
@@ -377,6 +380,7 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
         };
         for (int number = version + 1; number > 0; --number)
             add(model.top(), screw, "Screw", number, 0);
+        if (version > 1) add(model.top(), larger, "Screw", 9, 0);
         for (int number = 1; number <= version; ++number) {
             ModelComponent& instance = add(model.top(), unit, "Unit", number, number);
             for (int inside = 1; inside <= version; ++inside)
