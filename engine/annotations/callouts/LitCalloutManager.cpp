@@ -214,7 +214,8 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& placed,
         shown.push_back(text);
         placements.push_back(
             {LitTextAlignment(text->GetCalloutAlignment()), point,
-             sglVec2f{extent.m_fWidth, extent.m_fLineHeight} * target.GetTextScale(*text)});
+             sglVec2f{extent.m_fWidth, extent.m_fLineHeight} * target.GetTextScale(*text),
+             extent.m_nLines});
     }
     if (shown.empty()) return;
 

@@ -14,42 +14,67 @@ namespace {
 struct CalloutSpacing {
     /// Between neighbouring points.
     float m_fStep;
-    /// Side of the square that has to be free.
-    float m_fProbeSize;
+    /// The room of the largest label, where no other one may stand.
+    sglVec2f m_room;
+    /// The box that has to be free of the model.
+    sglVec2f m_probeSize;
+    bool m_bLongTexts;
 };
 
-// That of the largest text, but no more than an eighth of the region's diagonal.
+// Points lie as far apart as the largest label wants it in all directions. Where that is more than
+// an eighth of the region's diagonal, they lie one line apart, and labels take several of them.
 CalloutSpacing GetSpacing(std::span<const LitCalloutPlacement> texts, const QSize& region) {
-    CalloutSpacing spacing{4, 4};
-    for (const LitCalloutPlacement& text : texts)
-        if (const float step = text.m_size.x + 1.5f * text.m_size.y; step > spacing.m_fStep)
-            spacing = {step, text.m_size.x + text.m_size.y};
+    sglVec2f room;
+    float line = 0;
+    for (const LitCalloutPlacement& text : texts) {
+        const float height = text.m_size.y;
+        room = {std::max(room.x, text.m_size.x + height / 2),
+                std::max(room.y, (float(text.m_nLines) + 0.6f) * height)};
+        line = std::max(line, height);
+    }
     const float limit = std::max(float(std::hypot(region.width(), region.height())) / 8, 2.0f);
-    return spacing.m_fStep > limit ? CalloutSpacing{limit, limit} : spacing;
+    const float least = std::min(limit, 4.0f);
+    const float row = room.y + line / 2;
+    const float step = std::max({room.x + line, row, least});
+    if (step > limit) return {std::clamp(row, least, limit), room, room, true};
+    const float side = std::max(room.x + line / 2, least);
+    return {step, room, {side, side}, false};
 }
 
-// The free points of the walk first, then the others, those on labels last, then all of them again
-// between the former. `taken` are the points of other layouts.
-std::vector<sglVec2f> TakePoints(const std::vector<sglVec2f>& walk, std::size_t count,
+// The free points of the walk first, then those on the model, those on labels last, then all of
+// them again between the former. `taken` are the points of other layouts.
+std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, const QSize& region,
                                  const sglVec2f& origin, const CalloutSpacing& spacing,
                                  const LitDepthMap& depth, std::span<const sglVec2f> taken) {
-    const int reach = int(std::trunc(spacing.m_fProbeSize) / 2 + 0.5f);
-    const auto isFree = [&](const sglVec2f& point) {
-        return depth.IsFree(point, reach) &&
-               std::ranges::none_of(taken, [&](const sglVec2f& other) {
-                   return std::abs(other.x - point.x) < spacing.m_fProbeSize &&
-                          std::abs(other.y - point.y) < spacing.m_fProbeSize;
-               });
+    const sglVec2f& room = spacing.m_room;
+    const auto keepInside = [](float value, float size, float length) {
+        return size > length ? length / 2 : std::clamp(value, size / 2, length - size / 2);
     };
-    std::vector<sglVec2f> points, covered;
-    for (std::size_t i = 0; i < walk.size() && points.size() < count; ++i)
-        (isFree(origin + walk[i]) ? points : covered).push_back(walk[i]);
-    if (points.size() < count)
-        std::ranges::stable_partition(covered, [&](const sglVec2f& point) {
-            return !depth.IsOnLabel(origin + point, reach);
-        });
-    for (std::size_t i = 0; i < covered.size() && points.size() < count; ++i)
-        points.push_back(covered[i]);
+    for (sglVec2f& point : walk)
+        point = {keepInside(point.x, room.x, float(region.width())),
+                 keepInside(point.y, room.y, float(region.height()))};
+
+    std::vector<sglVec2f> points;
+    const auto meets = [&](const sglVec2f& point, const sglVec2f& offset) {
+        return [=, &room](const sglVec2f& other) {
+            return std::abs(other.x - point.x - offset.x) < room.x &&
+                   std::abs(other.y - point.y - offset.y) < room.y;
+        };
+    };
+    const auto isClear = [&](const sglVec2f& point) {
+        return !depth.IsOnLabel(origin + point, room) &&
+               std::ranges::none_of(points, meets(point, {})) &&
+               std::ranges::none_of(taken, meets(point, origin));
+    };
+    const auto take = [&](auto&& suits) {
+        for (std::size_t i = 0; i < walk.size() && points.size() < count; ++i)
+            if (suits(walk[i])) points.push_back(walk[i]);
+    };
+    take([&](const sglVec2f& point) {
+        return isClear(point) && depth.IsFree(origin + point, spacing.m_probeSize);
+    });
+    take(isClear);
+    take([&](const sglVec2f& point) { return std::ranges::count(points, point) == 0; });
     for (std::size_t i = 0; points.size() < count; ++i)
         points.push_back(walk[i % walk.size()] + sglVec2f{spacing.m_fStep, spacing.m_fStep} / 2);
     return points;
@@ -77,10 +102,12 @@ void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region,
             anchors.push_back(text->m_anchorPoint);
         std::vector<sglVec2f> points =
             layout == LIT_ALIGN_PERIMETRIC
-                ? CLitShapePerimetric(depth, origin, size, spacing.m_fStep, spacing.m_fProbeSize)
+                ? CLitShapePerimetric(depth, origin, size, spacing.m_fStep, spacing.m_probeSize,
+                                      spacing.m_room)
                       .BuildCandidates(anchors)
-                : TakePoints(CLitShapeGenerator(layout, size, spacing.m_fStep).GetPoints(),
-                             members.size(), origin, spacing, depth, taken);
+                : TakePoints(CLitShapeGenerator(layout, size, spacing.m_fStep, spacing.m_bLongTexts)
+                                 .GetPoints(),
+                             members.size(), size, origin, spacing, depth, taken);
         for (sglVec2f& point : points)
             point += origin;
         taken.insert(taken.end(), points.begin(), points.end());

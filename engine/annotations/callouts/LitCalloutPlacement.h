@@ -17,6 +17,7 @@ struct LitCalloutPlacement {
     sglVec2f m_anchorPoint;
     /// Width of the text and height of one of its lines.
     sglVec2f m_size;
+    int m_nLines = 1;
     /// The result: where the middle of the label goes.
     sglVec2f m_placedPoint{};
 };

@@ -2,23 +2,31 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cmath>
 
 LitDepthMap::LitDepthMap(const QSize& size, std::vector<float> depths)
     : m_size(depths.empty() ? QSize(0, 0) : size), m_depths(std::move(depths)) {
     assert(m_depths.size() == std::size_t(m_size.width()) * std::size_t(m_size.height()));
 }
 
-bool LitDepthMap::IsOnLabel(const sglVec2f& point, int reach) const {
-    const QRectF square(point.x - float(reach), point.y - float(reach), 2 * reach, 2 * reach);
+bool LitDepthMap::IsOnLabel(const sglVec2f& point, const sglVec2f& size) const {
+    const QRectF box(point.x - size.x / 2, point.y - size.y / 2, size.x, size.y);
     return std::ranges::any_of(m_labels,
-                               [&](const QRectF& label) { return label.intersects(square); });
+                               [&](const QRectF& label) { return label.intersects(box); });
 }
 
-bool LitDepthMap::IsFree(const sglVec2f& point, int reach) const {
+bool LitDepthMap::IsFree(const sglVec2f& point, const sglVec2f& size) const {
     const int x = int(point.x + 0.5f), y = m_size.height() - int(point.y + 0.5f);
-    return IsPixelFree(x, y) && IsPixelFree(x - reach, y - reach) &&
-           IsPixelFree(x + reach, y - reach) && IsPixelFree(x - reach, y + reach) &&
-           IsPixelFree(x + reach, y + reach) && !IsOnLabel(point, reach);
+    const int reachX = int(size.x / 2 + 0.5f), reachY = int(size.y / 2 + 0.5f);
+    const int squares = std::max(int(std::lround(size.x / std::max(size.y, 1.0f))), 1);
+    // Every second column is the middle of a square, the others are sides.
+    for (int i = 0; i <= 2 * squares; ++i) {
+        const int column = x - reachX + reachX * i / squares;
+        if (i % 2 ? !IsPixelFree(column, y)
+                  : !IsPixelFree(column, y - reachY) || !IsPixelFree(column, y + reachY))
+            return false;
+    }
+    return !IsOnLabel(point, size);
 }
 
 bool LitDepthMap::IsPixelFree(int x, int y) const {

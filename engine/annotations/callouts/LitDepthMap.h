@@ -17,11 +17,11 @@ public:
     /// Points and boxes are counted from the top
     /// @{
     void AddLabel(const QRectF& box) { m_labels.push_back(box); }
-    /// The square that reaches `reach` pixels around the point overlaps such a label.
-    bool IsOnLabel(const sglVec2f& point, int reach) const;
-    /// True when the square is clear of labels, and nothing is drawn in its middle nor at its
-    /// corners.
-    bool IsFree(const sglVec2f& point, int reach) const;
+    /// The box of this size around the point overlaps such a label.
+    bool IsOnLabel(const sglVec2f& point, const sglVec2f& size) const;
+    /// True when the box is clear of labels, and nothing is drawn at its corners nor in its middle;
+    /// a long box counts as a row of squares.
+    bool IsFree(const sglVec2f& point, const sglVec2f& size) const;
     /// @}
 
 private:

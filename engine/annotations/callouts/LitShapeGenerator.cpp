@@ -2,8 +2,11 @@
 
 #include "engine/annotations/callouts/LitDepthMap.h"
 
+#include <QRectF>
+
 #include <algorithm>
 #include <cassert>
+#include <cmath>
 #include <numbers>
 
 namespace {
@@ -36,25 +39,25 @@ struct LineWalk {
     bool m_bAcross;
     /// Each line is shorter than the one before, to leave its corners to the columns.
     bool m_bShrinking;
+    bool m_bFromEnds = false;
 };
 
-/// Rows from the edges inwards, each from its middle outwards, every second one shifted by half a
-/// step.
+/// Rows from the edges inwards, each from its middle outwards or the other way round, every second
+/// one shifted by half a step.
 std::vector<sglVec2f> WalkRows(const LineWalk& walk, const sglVec2f& center, float step) {
     std::vector<sglVec2f> points;
     float limit = center.x - (walk.m_bShrinking ? 2 * step : step);
     float stagger = 0;
     float dy = std::max(center.y - step, 0.0f);
-    const auto add = [&](float dx) {
-        const float x = center.x + dx + stagger;
-        if (walk.m_edges & FAR_EDGE) points.push_back({x, center.y + dy});
-        if (walk.m_edges & NEAR_EDGE) points.push_back({x, center.y - dy});
-    };
     do {
-        add(0);
-        for (float dx = step; dx <= limit; dx += step) {
-            add(dx);
-            add(-dx);
+        std::vector<float> row{0};
+        for (float dx = step; dx <= limit; dx += step)
+            row.insert(row.end(), {dx, -dx});
+        if (walk.m_bFromEnds) std::ranges::reverse(row);
+        for (const float dx : row) {
+            const float x = center.x + dx + stagger;
+            if (walk.m_edges & FAR_EDGE) points.push_back({x, center.y + dy});
+            if (walk.m_edges & NEAR_EDGE) points.push_back({x, center.y - dy});
         }
         if (walk.m_bShrinking) limit = std::max(limit - step, step);
         stagger = stagger == 0 ? step / 2 : 0;
@@ -70,14 +73,16 @@ std::vector<sglVec2f> WalkColumns(const LineWalk& walk, const sglVec2f& center, 
     return points;
 }
 
-std::vector<sglVec2f> WalkEdges(const EdgeLayout& layout, const sglVec2f& center, float step) {
+std::vector<sglVec2f> WalkEdges(const EdgeLayout& layout, const sglVec2f& center, float step,
+                                bool rowsFromEnds) {
     if (!layout.m_columns)
-        return WalkRows({layout.m_rows, layout.m_rows != BOTH_EDGES, false}, center, step);
+        return WalkRows({layout.m_rows, layout.m_rows != BOTH_EDGES, false, rowsFromEnds}, center,
+                        step);
     if (!layout.m_rows)
         return WalkColumns({layout.m_columns, layout.m_columns != BOTH_EDGES, false}, center, step);
 
     // By turns, until one of the two has reached the middle.
-    const auto rows = WalkRows({layout.m_rows, false, true}, center, step);
+    const auto rows = WalkRows({layout.m_rows, false, true, rowsFromEnds}, center, step);
     const auto columns = WalkColumns({layout.m_columns, false, false}, center, step);
     std::vector<sglVec2f> points;
     for (std::size_t i = 0; i < rows.size(); ++i) {
@@ -105,7 +110,8 @@ std::vector<sglVec2f> WalkCircles(const sglVec2f& center, float step) {
 
 } // namespace
 
-CLitShapeGenerator::CLitShapeGenerator(LitTextAlignment layout, const QSize& region, float step) {
+CLitShapeGenerator::CLitShapeGenerator(LitTextAlignment layout, const QSize& region, float step,
+                                       bool rowsFromEnds) {
     assert(step >= 1);
     const sglVec2f center{float(region.width()) / 2, float(region.height()) / 2};
     if (layout == LIT_ALIGN_CIRCLE) {
@@ -114,56 +120,86 @@ CLitShapeGenerator::CLitShapeGenerator(LitTextAlignment layout, const QSize& reg
     }
     const auto* const edges = std::ranges::find(EDGE_LAYOUTS, layout, &EdgeLayout::m_nLayout);
     assert(edges != std::end(EDGE_LAYOUTS));
-    m_points = WalkEdges(*edges, center, step);
+    m_points = WalkEdges(*edges, center, step, rowsFromEnds);
 }
 
 CLitShapePerimetric::CLitShapePerimetric(const LitDepthMap& depth, const sglVec2f& origin,
-                                         const QSize& region, float step, float probeSize)
+                                         const QSize& region, float step, const sglVec2f& probeSize,
+                                         const sglVec2f& room)
     : m_depth(depth),
       m_origin(origin),
       m_fStep(std::max(step, 1.0f)),
-      m_nReach(int(probeSize / 2 + 1)),
+      m_probeSize(probeSize),
+      m_room(room),
       m_nColumns(std::max(int(float(region.width()) / m_fStep), 1)),
       m_nRows(std::max(int(float(region.height()) / m_fStep), 1)),
-      m_taken(std::size_t(m_nColumns) * std::size_t(m_nRows)) {}
+      m_taken(std::size_t(m_nColumns) * std::size_t(m_nRows)),
+      m_covered(m_taken.size()) {
+    const QRectF inside =
+        QRectF({}, region).adjusted(room.x / 2, room.y / 2, -room.x / 2, -room.y / 2);
+    for (int row = 0; row < m_nRows; ++row)
+        for (int column = 0; column < m_nColumns; ++column) {
+            const sglVec2f center = GetCenter({column, row});
+            m_taken[GetIndex({column, row})] = !inside.contains(center.x, center.y);
+        }
+}
 
 std::vector<sglVec2f> CLitShapePerimetric::BuildCandidates(std::span<const sglVec2f> anchors) {
     std::vector<sglVec2f> points;
     for (const sglVec2f& anchor : anchors) {
         const sglVec2f place = (anchor - m_origin) / m_fStep;
-        const Cell cell = FindFreeCell({int(place.x + 0.5f), int(place.y + 0.5f)});
-        m_taken[GetIndex(cell)] = true;
-        points.push_back(GetCenter(cell));
+        const Cell own{int(place.x + 0.5f), int(place.y + 0.5f)};
+        std::optional<Cell> cell =
+            FindCell(own, 1, [this](const Cell& c) { return IsCellFree(c); });
+        const Cell nearest{std::clamp(own.m_nColumn, 0, m_nColumns - 1),
+                           std::clamp(own.m_nRow, 0, m_nRows - 1)};
+        if (!cell) cell = FindCell(nearest, 0, [this](const Cell& c) { return IsCellLeft(c); });
+        TakeCell(cell.value_or(nearest));
+        points.push_back(GetCenter(cell.value_or(nearest)));
     }
     return points;
 }
 
-// On square rings around the anchor's cell: their upper and lower sides first, each from its
-// middle.
-CLitShapePerimetric::Cell CLitShapePerimetric::FindFreeCell(const Cell& anchor) {
+// On square rings around the anchor's cell, from one of them on: their upper and lower sides first,
+// each from its middle.
+template <class Test>
+std::optional<CLitShapePerimetric::Cell> CLitShapePerimetric::FindCell(const Cell& anchor, int ring,
+                                                                       Test test) const {
     const auto [column, row] = anchor;
     // 0, 1, ..., reach, then -1, ..., -reach.
     const auto offset = [](int index, int reach) { return index <= reach ? index : reach - index; };
-    for (int ring = 1; ring < m_nRows; ++ring) {
+    for (; ring <= std::max(m_nRows, m_nColumns); ++ring) {
         for (const int side : {-ring, ring})
             for (int i = 0; i <= 2 * ring; ++i)
-                if (const Cell cell{column + offset(i, ring), row + side}; IsCellFree(cell))
-                    return cell;
+                if (const Cell cell{column + offset(i, ring), row + side}; test(cell)) return cell;
         for (const int side : {-ring, ring})
             for (int i = 0; i <= 2 * (ring - 1); ++i)
-                if (const Cell cell{column + side, row + offset(i, ring - 1)}; IsCellFree(cell))
+                if (const Cell cell{column + side, row + offset(i, ring - 1)}; test(cell))
                     return cell;
     }
-    return {std::clamp(column, 0, m_nColumns - 1), std::clamp(row, 0, m_nRows - 1)};
+    return {};
 }
 
 bool CLitShapePerimetric::IsCellFree(const Cell& cell) {
-    if (cell.m_nColumn < 0 || cell.m_nColumn >= m_nColumns || cell.m_nRow < 0 ||
-        cell.m_nRow >= m_nRows || m_taken[GetIndex(cell)])
-        return false;
-    if (m_depth.IsFree(m_origin + GetCenter(cell), m_nReach)) return true;
-    m_taken[GetIndex(cell)] = true;
+    if (!IsCellLeft(cell) || m_covered[GetIndex(cell)]) return false;
+    if (m_depth.IsFree(m_origin + GetCenter(cell), m_probeSize)) return true;
+    m_covered[GetIndex(cell)] = true;
     return false;
+}
+
+bool CLitShapePerimetric::IsCellLeft(const Cell& cell) const {
+    return cell.m_nColumn >= 0 && cell.m_nColumn < m_nColumns && cell.m_nRow >= 0 &&
+           cell.m_nRow < m_nRows && !m_taken[GetIndex(cell)];
+}
+
+void CLitShapePerimetric::TakeCell(const Cell& cell) {
+    const auto reach = [this](float room) { return std::max(int(std::ceil(room / m_fStep)), 1); };
+    const int columns = reach(m_room.x), rows = reach(m_room.y);
+    for (int row = std::max(cell.m_nRow - rows + 1, 0); row < std::min(cell.m_nRow + rows, m_nRows);
+         ++row)
+        for (int column = std::max(cell.m_nColumn - columns + 1, 0);
+             column < std::min(cell.m_nColumn + columns, m_nColumns); ++column)
+            m_taken[GetIndex({column, row})] = true;
 }
 
 sglVec2f CLitShapePerimetric::GetCenter(const Cell& cell) const {

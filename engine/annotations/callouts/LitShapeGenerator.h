@@ -5,6 +5,7 @@
 
 #include <QSize>
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -15,8 +16,10 @@ class LitDepthMap;
 class CLitShapeGenerator {
 public:
     /// Any automatic layout but the perimetric one. Neighbouring points lie `step` apart, which is
-    /// at least a pixel.
-    CLitShapeGenerator(LitTextAlignment layout, const QSize& region, float step);
+    /// at least a pixel. Rows begin in their middle, or at both ends, which leaves room for more
+    /// texts when these are long.
+    CLitShapeGenerator(LitTextAlignment layout, const QSize& region, float step,
+                       bool rowsFromEnds = false);
 
     /// Never empty.
     const std::vector<sglVec2f>& GetPoints() const { return m_points; }
@@ -28,10 +31,11 @@ private:
 /// The perimetric layout: for each anchor the nearest free cell of a grid over the region.
 class CLitShapePerimetric {
 public:
-    /// The region begins at `origin` of the depth map. Cells are `step` wide, and free when a
-    /// square of `probeSize` in their middle is.
+    /// The region begins at `origin` of the depth map. Cells are `step` wide, and free when a box
+    /// of `probeSize` around their middle is. Labels keep within
+    /// the region, and as far from each other as their size, `room`, wants it.
     CLitShapePerimetric(const LitDepthMap& depth, const sglVec2f& origin, const QSize& region,
-                        float step, float probeSize);
+                        float step, const sglVec2f& probeSize, const sglVec2f& room);
 
     /// One point an anchor, from the region's corner; the anchors are points of the depth map.
     std::vector<sglVec2f> BuildCandidates(std::span<const sglVec2f> anchors);
@@ -41,16 +45,19 @@ private:
         int m_nColumn, m_nRow;
     };
 
-    Cell FindFreeCell(const Cell& anchor);
+    template <class Test>
+    std::optional<Cell> FindCell(const Cell& anchor, int ring, Test test) const;
     bool IsCellFree(const Cell& cell);
+    bool IsCellLeft(const Cell& cell) const;
+    void TakeCell(const Cell& cell);
     sglVec2f GetCenter(const Cell& cell) const;
     std::size_t GetIndex(const Cell& cell) const;
 
     const LitDepthMap& m_depth;
     sglVec2f m_origin;
     float m_fStep;
-    int m_nReach;
+    sglVec2f m_probeSize, m_room;
     int m_nColumns, m_nRows;
-    // Given away, or found to lie on the model.
-    std::vector<bool> m_taken;
+    // Covered by labels, or without room for one; and found to lie on the model.
+    std::vector<bool> m_taken, m_covered;
 };

@@ -47,13 +47,13 @@ TEST(ShapeGenerator, WalksFromTheEdgesInwards) {
 }
 
 TEST(ShapeGenerator, PerimetricCellsSurroundTheAnchor) {
-    CLitShapePerimetric grid(NOTHING_DRAWN, {}, {100, 60}, 10, 4);
+    CLitShapePerimetric grid(NOTHING_DRAWN, {}, {100, 60}, 10, {4, 4}, {4, 4});
     const Points around{{55, 25}, {65, 25}, {45, 25}, {55, 45},
                         {65, 45}, {45, 45}, {45, 35}, {65, 35}};
     EXPECT_EQ(grid.BuildCandidates(Points(8, {52, 31})), around);
 
     const LitDepthMap covered = MakeCoveredDepth({100, 60});
-    CLitShapePerimetric full(covered, {}, {100, 60}, 10, 4);
+    CLitShapePerimetric full(covered, {}, {100, 60}, 10, {4, 4}, {4, 4});
     EXPECT_EQ(full.BuildCandidates(Points{{99, 31}}), (Points{{95, 35}}));
 }
 
@@ -114,4 +114,33 @@ TEST(CalloutPlacement, LayoutsThatMeetAtAnEdgeShareIt) {
     FindPositions(texts, {0, 0, 100, 60}, NOTHING_DRAWN, pairings);
     for (const int i : {0, 2})
         EXPECT_GE((texts[1].m_placedPoint - texts[std::size_t(i)].m_placedPoint).length(), 9);
+}
+
+TEST(CalloutPlacement, NamesAreSeenWholeAndSideBySide) {
+    constexpr sglVec2f SIZE{250, 18};
+    const QRectF region(0, 0, 700, 600);
+    // The model lies in the middle.
+    std::vector<float> depths(700 * 600, 1.0f);
+    for (int y = 200; y < 400; ++y)
+        std::fill_n(depths.begin() + y * 700 + 150, 400, 0.5f);
+    const LitDepthMap depth({700, 600}, depths);
+    for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
+        SCOPED_TRACE(layout);
+        std::vector<LitCalloutPlacement> texts;
+        for (int i = 0; i < 12; ++i)
+            texts.push_back({LitTextAlignment(layout),
+                             {200 + 100 * float(i % 4), 250 + 50 * float(i / 4)}, // NOLINT
+                             SIZE});
+        LitCalloutPairings pairings;
+        FindPositions(texts, region, depth, pairings);
+        std::vector<QRectF> boxes;
+        for (const LitCalloutPlacement& text : texts) {
+            const sglVec2f corner = text.m_placedPoint - SIZE / 2;
+            const QRectF box(corner.x, corner.y, SIZE.x, SIZE.y);
+            EXPECT_TRUE(region.contains(box)) << text.m_placedPoint;
+            for (const QRectF& other : boxes)
+                EXPECT_FALSE(box.intersects(other)) << text.m_placedPoint;
+            boxes.push_back(box);
+        }
+    }
 }

@@ -245,7 +245,7 @@ TEST_F(SheetBomTable, LeavesNoRoomForCalloutsWhereItWillBeDrawn) {
         std::set<std::pair<int, int>> covered;
         for (int x = 0; x < 300; ++x)
             for (int y = 0; y < 200; ++y)
-                if (!depth.IsFree({float(x), float(y)}, 0)) covered.emplace(x, y);
+                if (!depth.IsFree({float(x), float(y)}, {})) covered.emplace(x, y);
         return covered;
     };
     const auto covered = findCovered();
