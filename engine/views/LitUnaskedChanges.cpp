@@ -3,10 +3,10 @@
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/geometry/LitNewId.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewPicture.h"
 
 #include <functional>
 
@@ -16,12 +16,6 @@ LitRef<CLitView> CopyWithPicture(const CLitView& view) {
     LitRef<CLitView> copy = LitClone(view);
     copy->TakeThumbnail(view);
     return copy;
-}
-
-/// It shows something else now: no file has a picture of that.
-void DropPicture(CLitView& view) {
-    view.SetThumbnail(nullptr, false);
-    view.m_pictureState = NewIdString();
 }
 
 /// The view stays the same one, as what was undone may be about it.
@@ -63,7 +57,7 @@ private:
 void LitUpdateViewsUnasked(const CLitVornic& core, const LitViewUpdates& updates) {
     for (const LitViewUpdate& update : updates) {
         // Its camera isn't that of the moment.
-        DropPicture(*update.m_updated);
+        LitDropViewPicture(*update.m_updated);
         core.GetCommandManager()->PushWithNewestStep(
             LitMake<ViewUpdate>(*update.m_view, *update.m_updated));
     }
@@ -74,7 +68,7 @@ LitViewForCopy::LitViewForCopy(const LitViewUpdates& updates) {
         m_views.push_back({update.m_view, CopyWithPicture(*update.m_view)});
         update.m_view->Assign(*update.m_updated);
         // Whoever opens the copy gets one of what the view shows there.
-        DropPicture(*update.m_view);
+        LitDropViewPicture(*update.m_view);
     }
 }
 

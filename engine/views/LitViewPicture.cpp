@@ -1,5 +1,8 @@
 #include "engine/views/LitViewPicture.h"
 
+#include "engine/document/core/LitVornic.h"
+#include "engine/geometry/LitNewId.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "platform/SafeFile.h"
 
@@ -49,4 +52,11 @@ bool LitWriteViewPicture(const CLitView& view, const CLitBufferColor& picture,
     QBuffer file;
     return file.open(QIODevice::WriteOnly) && image.save(&file, "jpg", QUALITY) &&
            platform::saveFile(path, file.data());
+}
+
+void LitDropViewPicture(CLitView& view) {
+    view.SetThumbnail(nullptr, false);
+    view.m_pictureState = NewIdString();
+    if (const CLitVornic* const core = view.GetVornic(); core && core->GetViewportManager())
+        core->GetViewportManager()->m_bThumbnailsValid = false;
 }

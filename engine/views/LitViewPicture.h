@@ -13,3 +13,7 @@ LitRef<CLitBufferColor> LitReadViewPicture(const CLitView& view, const QString& 
 /// What was read from a file is written as it was there, byte for byte.
 bool LitWriteViewPicture(const CLitView& view, const CLitBufferColor& picture, const QString& path);
 /// @}
+
+/// The view shows something else now: no file has a picture of that. A new one is made when the
+/// user rests.
+void LitDropViewPicture(CLitView& view);

@@ -4,7 +4,10 @@
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewPicture.h"
 #include "Fennix/property/LitPropertySet.h"
+
+#include <set>
 
 struct CLitCmdKeepValues::Entry {
     void Set(const LitRef<CLitProperty>& value) const {
@@ -42,17 +45,21 @@ void CLitCmdKeepValues::SetInView(CLitView& view, CLitModifiable& object,
 }
 
 bool CLitCmdKeepValues::Apply() {
+    std::set<CLitView*> views;
     for (const Entry& entry : m_entries) {
         if (entry.m_view)
             LitNoteEdited(entry.m_view->GetVornic(), entry.m_view->GetName());
         else
             LitNoteEdited(*entry.m_object);
         entry.Set(m_bSwapped ? entry.m_before : entry.m_value);
+        if (entry.m_view && !entry.m_view->m_bBuiltIn) views.insert(entry.m_view.get());
         // Compared in between, only the first of many objects are looked at closely.
         if (CLitModifiable::Watcher* const watcher = CLitModifiable::GetWatcher();
             watcher && m_manager && !m_manager->IsApplying())
             watcher->OnChanged();
     }
+    for (CLitView* const view : views)
+        LitDropViewPicture(*view);
     return true;
 }
 

@@ -8,9 +8,9 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
-#include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewPicture.h"
 
 /// Also what isn't loaded.
 static bool ShowsObjects(const CLitView& view) {
@@ -91,10 +91,7 @@ bool CLitCmdChangeActorView::Apply() {
         CLitView& view = *entry.m_view;
         if (i == 0 || m_entries[i - 1].m_view != entry.m_view) {
             LitNoteEdited(m_pManager->GetVornic(), view.GetName());
-            // Its picture is made anew when the user rests.
-            view.SetThumbnail(nullptr, false);
-            view.m_pictureState = CLitIO::NewIdString(8);
-            m_pManager->m_bThumbnailsValid = false;
+            LitDropViewPicture(view);
         }
         configurations = configurations || view.GetType() == CLitView::LIT_LAYER;
         if (entry.m_nTarget != UNKNOWN) {

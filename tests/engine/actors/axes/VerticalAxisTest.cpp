@@ -4,6 +4,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
@@ -311,10 +312,13 @@ TEST_F(VerticalAxisTest, TurnsThePreparedViewsThatGetItFromTheDocumentsSettings)
     for (const bool isShown : {false, true})
         for (const Axis axis : {Z_UP, Z_DOWN, Y_UP}) {
             SCOPED_TRACE(axis);
+            CLitView& view = *GetManager().GetViews()[0];
+            view.SetThumbnail(LitMake<CLitBufferColor>(QSize(1, 1)), false);
             {
                 const LitEditsSettings settings;
                 Choose(u"Navigator.Camera.Vertical", axis);
             }
+            EXPECT_FALSE(view.GetThumbnail()) << "It shows the former axis";
             commands.GoToView(0);
             EXPECT_EQ(GetAxis(), axis);
             const sglVec3f seen = m_viewport->GetCamera()->GetFrame().VectorToLocal(
