@@ -243,19 +243,9 @@ std::optional<sglVec3f> FindNearestOnEdges(CLitActor& part, const sglVec3f& poin
     return nearest;
 }
 
-/// Of a circle around the point, or LIT_WITHIN_EDGE; 0 for corners and all else.
-float FindRadiusAround(CLitActor& part, const sglVec3f& point, float rounding) {
-    if (HasVertex(part, point, rounding)) return 0;
-    for (const auto& arc : FindCurves<CLitArc>(part))
-        if (arc->GetFrame().GetOrigin().distance(point) <= rounding) return float(arc->GetRadius());
-    const std::optional<sglVec3f> onEdge = FindNearestOnEdges(part, point);
-    return onEdge && onEdge->distance(point) <= rounding ? LIT_WITHIN_EDGE : 0;
-}
-
 /// Where the corner may be now that was at the point: at either end of the edge that ended there.
 /// Nowhere if there is no such edge.
 std::vector<sglVec3f> FindPresentCorners(CLitActor& part, const sglVec3f& point, float rounding) {
-    if (HasVertex(part, point, rounding)) return {point};
     std::vector<sglVec3f> ends;
     for (const auto& line : FindCurves<CLitLine>(part)) {
         const sglVec3f start = line->GetFrame().GetOrigin(), way = line->GetFrame().GetXAxis();
@@ -263,6 +253,19 @@ std::vector<sglVec3f> FindPresentCorners(CLitActor& part, const sglVec3f& point,
             ends.insert(ends.end(), {start, start + way * float(line->GetLength())});
     }
     return ends;
+}
+
+/// Of a circle around the point, or LIT_WITHIN_EDGE; 0 for corners and all else.
+float FindRadiusAround(CLitActor& part, const sglVec3f& point, float rounding) {
+    // The mesh has vertices within round edges, too.
+    if (std::ranges::any_of(FindPresentCorners(part, point, rounding), [&](const sglVec3f& corner) {
+            return corner.distance(point) <= rounding;
+        }))
+        return 0;
+    for (const auto& arc : FindCurves<CLitArc>(part))
+        if (arc->GetFrame().GetOrigin().distance(point) <= rounding) return float(arc->GetRadius());
+    const std::optional<sglVec3f> onEdge = FindNearestOnEdges(part, point);
+    return onEdge && onEdge->distance(point) <= rounding ? LIT_WITHIN_EDGE : 0;
 }
 
 /// The same for the centre of a circle: at the nearest one, or at another one on the same axis.
@@ -373,9 +376,10 @@ std::vector<sglVec3f> FindPresentPoints(const CLitVornic& core, const CLitQuotat
         const CLitIntersectResult met = FindNextFace(part, normal);
         return {met.m_bHit ? met.m_vSurfacePoint : point};
     }
+    if (radius > 0) return FindPresentCenters(part, point, radius, rounding);
+    if (HasVertex(part, point, rounding)) return {point};
     if (radius < 0) return {FindNearestOnEdges(part, point).value_or(point)};
-    return radius > 0 ? FindPresentCenters(part, point, radius, rounding)
-                      : FindPresentCorners(part, point, rounding);
+    return FindPresentCorners(part, point, rounding);
 }
 
 /// Nothing without a part.

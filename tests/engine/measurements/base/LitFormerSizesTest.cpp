@@ -110,6 +110,8 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     using Distance = CLitQueryQuotationBetweenPoints;
     const QString width = Measure<Distance>({left, right});
     const QString toFace = Measure<Distance>({left, face});
+    // To a corner that only the mesh has.
+    const QString radius = Measure<Distance>({{-1, -0.6f, FRONT}, GetRim(sizes, 0.5f)});
     const QString arc = Measure<CLitQueryQuotationArc>({GetRim(sizes, 0.5f)}, Qt::AltModifier);
     // On edges, where no corner ever was.
     const sglVec3f onEdges[] = {{0.5f, 0.2f, FRONT}, {0.91f, 0.05f, FRONT}, {-0.7f, -0.6f, FRONT}};
@@ -136,12 +138,13 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
                  {"narrower", {.width = 0.5f}, {width, toEdge, toSide, corner, length}},
                  {"higher", {.height = 0.5f}, {corner, height}},
                  {"larger", {.width = 0.7f, .height = 0.5f}, {width, toSide, length, height}},
-                 {"larger arc", {.radius = 0.9f}, {arc, height}},
+                 {"larger arc", {.radius = 0.9f}, {radius, arc, height}},
                  {"longer arc", {.angle = 1.7f}, {arc, length}}};
     for (const auto& [change, present, told] : cases) {
         SCOPED_TRACE(change);
         const QString message = QString::fromStdString(TellOfOtherPart(MakePart(present)));
-        for (const QString& reading : {width, toFace, arc, toEdge, toSide, corner, length, height})
+        for (const QString& reading :
+             {width, toFace, radius, arc, toEdge, toSide, corner, length, height})
             EXPECT_EQ(message.contains(reading + u':'), told.contains(reading))
                 << reading.toStdString() << " in " << message.toStdString();
     }
