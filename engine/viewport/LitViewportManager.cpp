@@ -415,7 +415,7 @@ LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, in
         m_pCurrent->ResetZoom();
     }
     LitForwardRef<CLitBufferColor> picture = m_pCurrent->ReadPicture();
-    if (picture)
+    if (picture && LitShowsPaper(*m_pCurrent))
         if (const auto cropped = CropToPaper(*m_pCurrent, *picture)) picture = cropped;
     if (zoomed) {
         m_pCurrent->RestoreZoom();

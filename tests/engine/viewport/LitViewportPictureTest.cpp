@@ -20,8 +20,7 @@ TEST_F(LitViewportPictureTest, ShowsGhostsAndWhatIsBehindThem) {
         const auto picture = GetManager().CapturePicture(100, 100);
         EXPECT_TRUE(picture);
         if (!picture) return QColor();
-        EXPECT_EQ(picture->GetSize(), QSize(100, 70)); // the sheet
-        return picture->ToImage().pixelColor(59, 26);  // a quarter of a unit right and up
+        return picture->ToImage().pixelColor(56, 18); // a quarter of a unit right and up
     };
     const QColor shown = getColor();
     EXPECT_GT(shown.red(), 2 * shown.green());
@@ -34,6 +33,15 @@ TEST_F(LitViewportPictureTest, ShowsGhostsAndWhatIsBehindThem) {
     EXPECT_NE(ghost, empty);
     GetManager().SetActorVisibilityMode(part.get(), LIT_MODE_SHOWN);
     EXPECT_EQ(getColor(), shown);
+}
+
+TEST_F(LitViewportPictureTest, IsCutToTheSheetWhileThatIsShown) {
+    Show();
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    for (const bool shown : {true, false}) {
+        preferences.SetShowPaper(shown);
+        EXPECT_EQ(GetManager().CapturePicture(100, 100)->GetSize(), QSize(100, shown ? 70 : 50));
+    }
 }
 
 TEST_F(LitViewportPictureTest, IsWholeRightAfterAHurriedMove) {
