@@ -22,10 +22,13 @@
 #include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/property/LitPropIDServer.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 #include <set>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -50,26 +53,136 @@ bool StandsUpright(const CLitFrame& seen, const CLitFrame& former, const CLitFra
     return IsUpright(seen, present) && !IsUpright(seen, former);
 }
 
-/// Null for what doesn't move, such as an eye that rides on a part.
-LitRef<CLitProperty> TurnPlace(const CLitProperty* place, const sglVec3f& target,
-                               const CLitFrame& former, const CLitFrame& present) {
-    const LitRef<CLitProperty> turned = place ? LitClone(*place) : nullptr;
-    return turned && MovePlace(*turned, GetTurn(target, former, present), true) ? turned : nullptr;
+std::int32_t GetLocationId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    return s_nId;
 }
 
-/// Null for an eye that stays as it is.
-LitRef<CLitProperty> TurnEye(const CLitProperty* eye, const CLitProperty* target,
-                             const CLitFrame& former, const CLitFrame& present) {
+/// Within the group above it. Null for where it rests.
+CLitFrame GetPlace(const CLitKAssyGroup& group, const CLitProperty* place) {
+    const auto* const location = dynamic_cast<const CLitPropLocation*>(
+        place ? place : group.GetNeutralProperty(GetLocationId()));
+    return location ? location->GetValue().GetFrame() : group.GetLocalFrame();
+}
+
+/// The corners of the parts that pass the test, where they and the groups above them stand.
+std::vector<sglVec3f> GetCorners(const CLitVornic& core,
+                                 const std::function<bool(CLitActor&)>& isSeen,
+                                 const std::function<CLitFrame(CLitKAssyGroup&)>& getPlace) {
+    std::vector<sglVec3f> corners;
+    for (CLitActor* const part :
+         core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY)) {
+        if (!isSeen(*part) || part->GetBound().isEmpty()) continue;
+        CLitFrame frame;
+        for (CLitKAssyGroup* group = part; group; group = group->GetFrameParent())
+            frame.ApplyMatrix(getPlace(*group).GetMatrix());
+        std::vector<sglVec3f> own;
+        part->GetBound().GetCorners(own);
+        for (const sglVec3f& corner : own)
+            corners.push_back(frame.PointToGlobal(corner));
+    }
+    return corners;
+}
+
+/// What a picture shows, and through which lens.
+struct Shown {
+    std::vector<sglVec3f> m_corners;
+    /// 0 in parallel projection.
+    double m_dFieldOfView;
+};
+
+/// The camera says by the ids of its values what its lens is like. Null for as it is at present.
+double GetFieldOfView(const CLitCamera& camera,
+                      const std::function<LitRef<CLitProperty>(std::int32_t)>& findValue) {
+    const auto find = [&findValue](QStringView key) {
+        return findValue(CLitPropIDServer::Instance().GetID(key));
+    };
+    const LitRef<CLitProperty> projection = find(u"Navigator.Camera.Proj.Persp");
+    const LitRef<CLitProperty> opening = find(u"Navigator.Camera.Fov");
+    const auto* const isPerspective = dynamic_cast<const CLitProp<bool>*>(projection.get());
+    const auto* const fov = dynamic_cast<const CLitPropNumerical<float>*>(opening.get());
+    if (!(isPerspective ? isPerspective->GetValue() : camera.IsPerspective())) return 0;
+    return fov && fov->GetValue() > 0 ? double(fov->GetValue()) : camera.GetFieldOfView();
+}
+
+/// How far the camera moves away once it has turned: parts that were whole in the picture fill as
+/// much of it again, though what was wide may be high now.
+float GetStepBack(const CLitViewport& viewport, const Shown& shown, const CLitFrame& former,
+                  const CLitFrame& present) {
+    const QSize size = viewport.GetSize();
+    if (size.isEmpty() || !(shown.m_dFieldOfView > 0)) return 0;
+    const double height = std::tan(shown.m_dFieldOfView / 2);
+    const double width = height * size.width() / size.height();
+    const auto getNeed = [&](const sglVec3f& point) {
+        return std::max(std::abs(point.x) / width, std::abs(point.y) / height);
+    };
+    double filled = 0;
+    for (const sglVec3f& corner : shown.m_corners) {
+        const sglVec3f seen = former.PointToLocal(corner);
+        if (seen.z >= 0) return 0;
+        filled = std::max(filled, getNeed(seen) / -seen.z);
+    }
+    // Boxes are larger than what they hold.
+    constexpr double WHOLE = 1.2;
+    if (!(filled > 0) || filled > WHOLE) return 0;
+    double back = -std::numeric_limits<double>::infinity();
+    for (const sglVec3f& corner : shown.m_corners) {
+        const sglVec3f seen = present.PointToLocal(corner);
+        back = std::max(back, getNeed(seen) / filled + seen.z);
+    }
+    return float(back);
+}
+
+struct AxesChange {
+    CLitFrame m_former, m_present;
+    bool IsNone() const { return m_present.IsNear(m_former); }
+};
+
+/// Where somebody looks from who has turned with the axis.
+CLitFrame TurnSight(const CLitViewport& viewport, const CLitFrame& seen, const sglVec3f& target,
+                    const Shown& shown, const AxesChange& axes) {
+    CLitFrame turned;
+    turned.SetMatrix(GetTurn(target, axes.m_former, axes.m_present) * seen.GetMatrix());
+    turned.Translate(turned.GetZAxis() * GetStepBack(viewport, shown, seen, turned));
+    return turned;
+}
+
+/// Null for an eye that stays as it is, such as one that rides on a part.
+LitRef<CLitProperty> TurnEye(const CLitViewport& viewport, const CLitProperty* eye,
+                             const CLitProperty* target, const Shown& shown,
+                             const AxesChange& axes) {
     const auto* const from = dynamic_cast<const CLitPropAnchor*>(eye);
     const auto* const to = dynamic_cast<const CLitPropAnchor*>(target);
     if (!from || !to) return nullptr;
-    if (StandsUpright(from->GetValue().GetWorldFrame(), former, present)) return nullptr;
-    return TurnPlace(from, to->GetValue().GetWorldFrame().GetOrigin(), former, present);
+    const CLitFrame seen = from->GetValue().GetWorldFrame();
+    if (StandsUpright(seen, axes.m_former, axes.m_present)) return nullptr;
+    const CLitFrame turned =
+        TurnSight(viewport, seen, to->GetValue().GetWorldFrame().GetOrigin(), shown, axes);
+    const LitRef<CLitProperty> place = LitClone(*eye);
+    return MovePlace(*place, turned.GetMatrix() * seen.GetInverseMatrix(), true) ? place : nullptr;
+}
+
+/// As the animation has them at that time.
+Shown GetShownAt(const CLitViewport& viewport, CLitCameraActor& camera, std::int32_t time) {
+    const auto findValue = [time](CLitModifiable& object, std::int32_t id) {
+        CLitTrack* const track = object.GetTrack(id);
+        return track && !track->IsEmpty() ? track->GetValueAt(float(time))
+                                          : LitRef<CLitProperty>(object.GetNeutralProperty(id));
+    };
+    std::vector<sglVec3f> corners = GetCorners(
+        *viewport.GetVornic(),
+        [](CLitActor& part) { return part.GetVisibilityAtRest() == LIT_LIVING; },
+        [&findValue](CLitKAssyGroup& group) {
+            return GetPlace(group, findValue(group, GetLocationId()).get());
+        });
+    return {std::move(corners), GetFieldOfView(*viewport.GetCamera(), [&](std::int32_t id) {
+                return findValue(camera, id);
+            })};
 }
 
 /// The way of the camera's eye in the animation, around its target. Null without one.
-LitRef<CLitTrack> TurnWay(CLitCameraActor& camera, const CLitFrame& former,
-                          const CLitFrame& present) {
+LitRef<CLitTrack> TurnWay(const CLitViewport& viewport, CLitCameraActor& camera,
+                          const AxesChange& axes) {
     std::set<std::int32_t> frames;
     for (const CLitTrack* const track : {camera.GetEyeTrack(), camera.GetTargetTrack()})
         if (track && !track->IsEmpty())
@@ -86,7 +199,8 @@ LitRef<CLitTrack> TurnWay(CLitCameraActor& camera, const CLitFrame& former,
     for (const std::int32_t frame : frames) {
         const LitRef<CLitProperty> eye = findAt(CLitCameraActor::LIT_EYE, frame);
         const LitRef<CLitProperty> target = findAt(CLitCameraActor::LIT_TARGET, frame);
-        const LitRef<CLitProperty> turned = TurnEye(eye.get(), target.get(), former, present);
+        const LitRef<CLitProperty> turned =
+            TurnEye(viewport, eye.get(), target.get(), GetShownAt(viewport, camera, frame), axes);
         if (eye) keys->AddKeyValue(frame, turned ? turned : LitClone(*eye));
     }
     const LitRef<CLitTrack> way = CLitCmdChangeTracks::GetOrCopyTrack(
@@ -96,20 +210,29 @@ LitRef<CLitTrack> TurnWay(CLitCameraActor& camera, const CLitFrame& former,
 }
 
 /// "Actor.Location" of the view's camera. Null if the view doesn't say where that is, or as above.
-LitRef<CLitProperty> TurnCamera(const CLitView& view, CLitNavigator& navigator,
-                                const CLitFrame& former, const CLitFrame& present) {
-    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
-    const LitRef<CLitProperty> place = view.GetRecord(navigator, s_nLocation);
+LitRef<CLitProperty> TurnCamera(const CLitViewport& viewport, CLitView& view,
+                                const AxesChange& axes) {
+    const LitRef<CLitProperty> place = view.GetRecord(*viewport.GetNavigator(), GetLocationId());
     const auto* const location = dynamic_cast<const CLitPropLocation*>(place.get());
     const CLitFrame* const target = location ? location->GetValue().FindAttachedFrame() : nullptr;
-    if (!target || StandsUpright(location->GetValue().GetFrame(), former, present)) return nullptr;
-    return TurnPlace(location, target->GetOrigin(), former, present);
+    if (!target || StandsUpright(location->GetValue().GetFrame(), axes.m_former, axes.m_present))
+        return nullptr;
+    std::vector<sglVec3f> corners = GetCorners(
+        *viewport.GetVornic(),
+        [&view](CLitActor& part) { return view.StateContains(LIT_MODE_SHOWN, &part); },
+        [&view](CLitKAssyGroup& group) {
+            return GetPlace(group, view.GetRecord(group, GetLocationId()).get());
+        });
+    const Shown shown{std::move(corners),
+                      GetFieldOfView(*viewport.GetCamera(), [&](std::int32_t id) {
+                          return view.GetRecord(*viewport.GetNavigator(), id);
+                      })};
+    const LitRef<CLitPropLocation> turned = LitClone(*location);
+    CLitLocation sight = location->GetValue();
+    sight.SetFrame(TurnSight(viewport, sight.GetFrame(), target->GetOrigin(), shown, axes), false);
+    turned->SetValue(sight);
+    return turned;
 }
-
-struct AxesChange {
-    CLitFrame m_former, m_present;
-    bool IsNone() const { return m_present.IsNear(m_former); }
-};
 
 /// The animation and the view over it, which may have axes of its own.
 void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesChange& inPicture) {
@@ -124,15 +247,14 @@ void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesC
         const auto getAtRest = [camera](std::int32_t anchor) {
             return camera->GetNeutralProperty(CLitPropAnchor::GetIDOf(anchor));
         };
-        if (const auto eye =
-                TurnEye(getAtRest(CLitCameraActor::LIT_EYE), getAtRest(CLitCameraActor::LIT_TARGET),
-                        atRest.m_former, atRest.m_present))
+        if (const auto eye = TurnEye(viewport, getAtRest(CLitCameraActor::LIT_EYE),
+                                     getAtRest(CLitCameraActor::LIT_TARGET),
+                                     GetShownAt(viewport, *camera, 0), atRest))
             values->SetAtRest(*camera, eye);
-        tracks->AddTrack(TurnWay(*camera, atRest.m_former, atRest.m_present));
+        tracks->AddTrack(TurnWay(viewport, *camera, atRest));
     }
     if (LitIsInStartView(*core) && !inPicture.IsNone())
-        if (const auto place = TurnCamera(*core->GetCurrentView(), navigator, inPicture.m_former,
-                                          inPicture.m_present))
+        if (const auto place = TurnCamera(viewport, *core->GetCurrentView(), inPicture))
             values->SetInView(*core->GetCurrentView(), navigator, place);
     if (!values->IsEmpty()) history.PushCommand(values);
     if (tracks->IsEmpty()) return;
@@ -173,17 +295,18 @@ void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
     if (!camera || !history || !history->IsExecuting() || core->IsChangingView() ||
         core->GetKeyframer()->IsChangingTime() || LitIsVerticalOfView(viewport) || axes.IsNone())
         return;
-    const auto& [former, present] = axes;
     // A step that the animation shows may be upright only now.
-    if (StandsUpright(camera->GetFrame(), former, present)) return;
+    if (StandsUpright(camera->GetFrame(), axes.m_former, axes.m_present)) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     navigator.AnnounceChange();
     history->PushCommand(LitMake<ReturnToView>(navigator));
     CLitNavigator::View view = navigator.GetView();
-    CLitFrame frame;
-    frame.SetMatrix(GetTurn(camera->GetTargetPosition(), former, present) *
-                    camera->GetFrame().GetMatrix());
-    view.m_location.SetFrame(frame, false);
+    std::vector<sglVec3f> corners = GetCorners(
+        *core, [](CLitActor& part) { return part.GetVisibilityState() == LIT_LIVING; },
+        [](CLitKAssyGroup& group) { return group.GetLocalFrame(); });
+    const Shown shown{std::move(corners), camera->IsPerspective() ? camera->GetFieldOfView() : 0};
+    view.m_location.SetFrame(
+        TurnSight(viewport, camera->GetFrame(), camera->GetTargetPosition(), shown, axes), false);
     navigator.SetView(view);
 }
 
@@ -282,7 +405,7 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
     TurnWhatOpens(viewport, atRest, inPicture);
 }
 
-LitRef<CLitProperty> LitTurnCamera(const CLitView& view, CLitViewport& viewport,
+LitRef<CLitProperty> LitTurnCamera(CLitView& view, CLitViewport& viewport,
                                    const CLitProperty& value) {
     const CLitVornic& core = *viewport.GetVornic();
     const LitRef<CLitProperty> record = value.GetName() == u"Navigator.Camera.Vertical"
@@ -294,7 +417,5 @@ LitRef<CLitProperty> LitTurnCamera(const CLitView& view, CLitViewport& viewport,
     if (!former || !present || (&view == core.GetCurrentView() && LitIsInStartView(core)))
         return nullptr;
     const AxesChange axes{GetAxesOf(*former, viewport), GetAxesOf(*present, viewport)};
-    return axes.IsNone()
-               ? nullptr
-               : TurnCamera(view, *viewport.GetNavigator(), axes.m_former, axes.m_present);
+    return axes.IsNone() ? nullptr : TurnCamera(viewport, view, axes);
 }

@@ -15,5 +15,5 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
 
 /// The place of the view's camera once the view gets that value of the viewport: the settings of
 /// the document change the vertical axis of views, too. Null for a camera that stays as it is.
-LitRef<CLitProperty> LitTurnCamera(const CLitView& view, CLitViewport& viewport,
+LitRef<CLitProperty> LitTurnCamera(CLitView& view, CLitViewport& viewport,
                                    const CLitProperty& value);

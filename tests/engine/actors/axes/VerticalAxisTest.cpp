@@ -329,6 +329,50 @@ TEST_F(VerticalAxisTest, TurnsThePreparedViewsThatGetItFromTheDocumentsSettings)
         }
 }
 
+TEST_F(VerticalAxisTest, LeavesWholeInPreparedViewsWhatWasWide) {
+    const auto part = AddBlock({-10, -1, -1}, {10, 1, 1}, {255, 0, 0});
+    GetScene().GetSceneRoot();
+    Choose(u"Navigator.Camera.Vertical", Z_UP);
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const auto getFilled = [&] {
+        const sglWindow& window = m_viewport->GetCamera()->GetFrustum();
+        const double unit = m_viewport->GetCamera()->GetNear();
+        std::vector<sglVec3f> corners;
+        part->GetWorldBound().GetCorners(corners);
+        double filled = 0;
+        for (const sglVec3f& corner : corners) {
+            const sglVec3f seen = m_viewport->GetCamera()->GetFrame().PointToLocal(corner);
+            filled = std::max({filled, std::abs(seen.x / seen.z) * unit / window.right,
+                               std::abs(seen.y / seen.z) * unit / window.top});
+        }
+        return filled;
+    };
+    CLitNavigator::View near = navigator.GetView();
+    near.m_bPerspective = true;
+    near.m_dFieldOfView = 1;
+    navigator.SetView(near);
+    navigator.LookAlong({0, 1, 0}, 1);
+    near = navigator.GetView();
+    CLitFrame frame = near.m_location.GetFrame();
+    frame.Translate(frame.GetZAxis() * -0.3f * m_viewport->GetCamera()->GetTargetDistance());
+    near.m_location.SetFrame(frame, false);
+    navigator.SetView(near);
+    const double filled = getFilled();
+    ASSERT_LT(filled, 1);
+    m_viewport->CaptureNeutralSet();
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Wide", false));
+    for (const Axis axis : {X_UP, Z_UP}) {
+        {
+            const LitEditsSettings settings;
+            Choose(u"Navigator.Camera.Vertical", axis);
+        }
+        CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+        EXPECT_NEAR(getFilled(), filled, 1e-3) << axis;
+        m_core->ReturnToAnimation();
+    }
+}
+
 TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
     AddBlock({-1, -1, -1}, {1, 1, 1}, {255, 0, 0});
     const auto system = AddActor<CLitCS, CLitDrawCS>();
