@@ -98,7 +98,7 @@ QRectF GetRect(const CLit2dWidgetPanel& panel, const SheetValues& values) {
 /// have a font for the screen, and take more of a sheet that is shown smaller.
 QRectF MeasureLabel(const CLitText& label, const CLitViewport& viewport, const QSizeF& sheet) {
     const CLitDrawText::Extent extent = label.GetDrawText()->GetTextExtent(viewport);
-    const double line = extent.m_fLineHeight, height = extent.m_nLines * line;
+    const double line = extent.m_fLineHeight, height = extent.m_fHeight;
     const double scale = label.IsPublished()
                              ? CLitPaperOutputManager::PaperToScreenLength(&viewport, 1.0)
                              : std::min(viewport.GetSize().width() / sheet.width(),

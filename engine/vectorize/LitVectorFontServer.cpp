@@ -126,6 +126,10 @@ float CLitVectorFontServer::MeasureText(const QString& text, const CLitLogFont& 
                  EM_PIXELS);
 }
 
+float CLitVectorFontServer::GetLineSpacing(const CLitLogFont& font) {
+    return float(QFontMetricsF(MakeOutlineFont(font)).lineSpacing() / EM_PIXELS);
+}
+
 std::vector<LitTextStretch> CLitVectorFontServer::FindStretches(const QString& text, int from,
                                                                 int to, const CLitLogFont& font,
                                                                 float em) {

@@ -65,6 +65,8 @@ public:
     std::shared_ptr<const LitGlyphLine> GetGlyphs(const QString& text, const CLitLogFont& font);
     /// The advance of the same layout, in em units.
     static float MeasureText(const QString& text, const CLitLogFont& font);
+    /// From one line to the next, as the font wants it, in em units.
+    static float GetLineSpacing(const CLitLogFont& font);
     /// Where the characters between two positions stand in that layout, for an em of the given
     /// length. Several stretches where words of both directions meet.
     static std::vector<LitTextStretch> FindStretches(const QString& text, int from, int to,

@@ -82,7 +82,7 @@ void CenterLabelOn(CLitText& text, const LitViewProjection& projection, const sg
     CLitDrawText& label = *text.GetDrawText();
     const CLitDrawText::Extent extent = label.GetTextExtent(projection.GetViewport());
     const sglVec2f toBaseLine{label.IsCentered() ? 0 : -extent.m_fWidth / 2,
-                              (float(extent.m_nLines) / 2 - 0.25f) * extent.m_fLineHeight};
+                              extent.m_fHeight / 2 - extent.m_fLineHeight / 4};
     const CLitFrame& frame = text.GetWorldFrame();
     const sglVec3f anchor = text.FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame().GetOrigin();
     const sglVec3f former = label.GetTextPosition();
@@ -215,7 +215,7 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& placed,
         placements.push_back(
             {LitTextAlignment(text->GetCalloutAlignment()), point,
              sglVec2f{extent.m_fWidth, extent.m_fLineHeight} * target.GetTextScale(*text),
-             extent.m_nLines});
+             extent.m_fHeight / extent.m_fLineHeight});
     }
     if (shown.empty()) return;
 

@@ -29,7 +29,7 @@ CalloutSpacing GetSpacing(std::span<const LitCalloutPlacement> texts, const QSiz
     for (const LitCalloutPlacement& text : texts) {
         const float height = text.m_size.y;
         room = {std::max(room.x, text.m_size.x + height / 2),
-                std::max(room.y, (float(text.m_nLines) + 0.6f) * height)};
+                std::max(room.y, (text.m_fLines + 0.6f) * height)};
         line = std::max(line, height);
     }
     const float limit = std::max(float(std::hypot(region.width(), region.height())) / 8, 2.0f);

@@ -17,7 +17,8 @@ struct LitCalloutPlacement {
     sglVec2f m_anchorPoint;
     /// Width of the text and height of one of its lines.
     sglVec2f m_size;
-    int m_nLines = 1;
+    /// Height of the text, in lines.
+    float m_fLines = 1;
     /// The result: where the middle of the label goes.
     sglVec2f m_placedPoint{};
 };

@@ -160,8 +160,9 @@ public:
     /// @{
     /// In device pixels.
     struct Extent {
-        float m_fWidth, m_fLineHeight;
-        int m_nLines;
+        float m_fWidth, m_fHeight;
+        /// Of one line, and from one to the next.
+        float m_fLineHeight, m_fLinePitch;
     };
     /// Of the displayed text; a callout's with its least width.
     Extent GetTextExtent(const CLitViewport& viewport);

@@ -80,7 +80,8 @@ void CLitDrawText::LayOutSymbols() {
         if (!symbol.m_drawable) symbol.m_drawable = CreateSymbolDrawable(symbol.m_nCode);
         const QStringList before = show(text.left(places[i]));
         const int from = int(before.back().size());
-        symbol.m_center.y = float(m_block.GetLineCount() - before.size()) + 0.35f;
+        symbol.m_center.y =
+            float(m_block.GetLineCount() - before.size()) * m_block.GetLinePitch() + 0.35f;
         for (const LitTextStretch& room : CLitVectorFontServer::FindStretches(
                  show(text).at(before.size() - 1), from, from + int(spacer.size()), GetFont(),
                  CLitVectorText::GetEmSize(1)))
@@ -109,8 +110,9 @@ float CLitDrawText::GetLeastCalloutWidth() {
 CLitDrawText::Extent CLitDrawText::GetTextExtent(const CLitViewport& viewport) {
     UpdateTextBlock(viewport);
     const float lineHeight = GetLineHeight(&viewport);
-    return {std::max(m_block.GetWidth(), GetLeastCalloutWidth()) * lineHeight, lineHeight,
-            m_block.GetLineCount()};
+    const float pitch = m_block.GetLinePitch() * lineHeight;
+    return {std::max(m_block.GetWidth(), GetLeastCalloutWidth()) * lineHeight,
+            float(m_block.GetLineCount() - 1) * pitch + lineHeight, lineHeight, pitch};
 }
 
 std::vector<LitTextStretch> CLitDrawText::FindStretches(const QString& line, int from, int to,
@@ -151,7 +153,7 @@ std::optional<LitLabelLayout> CLitDrawText::ComputeLayout(const LitLabelView& vi
     layout.m_fAlpha = float(GetTextAlpha()) / 255;
     layout.m_fLineHeight = line;
     layout.m_fWidth = extent.m_fWidth * view.m_fScale;
-    layout.m_fHeight = (float(extent.m_nLines) + 0.2f) * line;
+    layout.m_fHeight = extent.m_fHeight * view.m_fScale + 0.2f * line;
     // A widened callout has its text in the middle.
     layout.m_textOrigin = {(layout.m_fWidth - m_block.GetWidth() * line) / 2, 0.25f * line};
     layout.m_frame = view.m_eye;

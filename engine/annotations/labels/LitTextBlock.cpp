@@ -32,6 +32,8 @@ void LitTextBlock::SetText(CLitVectorFontServer* server, const QString& text,
                            const CLitLogFont& font) {
     m_lines.clear();
     m_fWidth = 0;
+    m_fLinePitch =
+        std::max(CLitVectorText::GetEmSize(CLitVectorFontServer::GetLineSpacing(font)), 1.0f);
     m_tabs = {text, font};
     const QString spacer = text.contains(u'|') ? ComputeColumnSpacer(font) : QString();
     for (const QString& source : SplitLines(text)) {
@@ -68,7 +70,7 @@ void LitTextBlock::Draw(float lineHeight, const sglVec4f& color) const {
                     rules.push_back(sglVec3f{rule, height, 0} * lineHeight);
             DrawPrimitive(GL_LINES, rules);
         }
-        glTranslatef(0, lineHeight, 0);
+        glTranslatef(0, lineHeight * m_fLinePitch, 0);
     }
     glPopMatrix();
 }

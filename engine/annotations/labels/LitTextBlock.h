@@ -32,6 +32,8 @@ public:
     int GetLineCount() const { return int(m_lines.size()); }
     /// Of the widest line.
     float GetWidth() const { return m_fWidth; }
+    /// From one base line to the next: lines of any font keep clear of each other.
+    float GetLinePitch() const { return m_fLinePitch; }
 
     /// The last line's base line begins at the origin; y grows upwards.
     void Draw(float lineHeight, const sglVec4f& color) const;
@@ -45,5 +47,5 @@ private:
 
     LitTabStops m_tabs;
     std::vector<Line> m_lines;
-    float m_fWidth = 0;
+    float m_fWidth = 0, m_fLinePitch = 1;
 };

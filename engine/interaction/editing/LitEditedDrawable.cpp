@@ -29,8 +29,9 @@ std::optional<LitEditedDrawable> PlaceOnLabel(CLitDrawText& label, const CLitVie
         place->ToWindow({place->m_textOrigin.x, place->m_textOrigin.y, 0, 0}).topLeft();
     LitEditLayout layout;
     layout.m_fLineHeight = extent.m_fLineHeight;
+    layout.m_fLinePitch = extent.m_fLinePitch / extent.m_fLineHeight;
     layout.m_origin =
-        lastLine + QPointF(0, (LINE_DESCENT - float(extent.m_nLines - 1)) * extent.m_fLineHeight);
+        lastLine + QPointF(0, (LINE_DESCENT + 1) * extent.m_fLineHeight - extent.m_fHeight);
     layout.m_findStretches = [&](const QString& line, int from, int to) {
         return label.FindStretches(line, from, to, viewport);
     };

@@ -177,9 +177,9 @@ void CLitIME::OnLButtonDown(const QPoint& pixel, Qt::KeyboardModifiers keys) {
 
 void CLitIME::SetCaretFromPoint(const QPoint& pixel) {
     if (IsComposing()) return;
-    const double height = m_layout.m_fLineHeight;
     int start = 0;
-    for (double bottom = m_layout.m_origin.y(); pixel.y() >= bottom; bottom += height) {
+    for (double bottom = m_layout.m_origin.y(); pixel.y() >= bottom;
+         bottom += m_layout.GetLineStep()) {
         start = FindLineEnd(m_text, start) + 1;
         if (start > m_text.size()) return MoveCaret(int(m_text.size()), true);
     }
@@ -314,7 +314,7 @@ QPointF CLitIME::GetCaretPoint(int position) const {
     double x = GetLineLeft(line);
     if (!letter.empty()) x += isBehind ? letter.back().GetEnd() : letter.front().GetStart();
     const auto above = double(QStringView(text).left(start).count(u'\n'));
-    return {x, m_layout.m_origin.y() + above * m_layout.m_fLineHeight};
+    return {x, m_layout.m_origin.y() + above * m_layout.GetLineStep()};
 }
 
 std::vector<QRectF> CLitIME::FindBoxes(int from, int to) const {
@@ -330,7 +330,7 @@ std::vector<QRectF> CLitIME::FindBoxes(int from, int to) const {
                                    stretch.m_fRight - stretch.m_fLeft, height);
         from -= size + 1;
         to -= size + 1;
-        top += height;
+        top += m_layout.GetLineStep();
     }
     return boxes;
 }

@@ -20,6 +20,10 @@ struct LitEditLayout {
     /// Returns where the characters between two positions of a line stand in it.
     std::function<std::vector<LitTextStretch>(const QString& line, int from, int to)>
         m_findStretches = [](const QString&, int, int) { return std::vector<LitTextStretch>(); };
+    /// From one line to the next, in line heights.
+    float m_fLinePitch = 1;
+
+    float GetLineStep() const { return m_fLinePitch * m_fLineHeight; }
 };
 
 /// The editor behind in-place editing: a text with its caret, its selection and the composition of

@@ -148,6 +148,22 @@ TEST_F(LitTextTest, FillsItsBoxAndKeepsItsSizeWhileTheCameraZooms) {
     EXPECT_EQ(FindInk(Look()).size(), ink.size());
 }
 
+TEST_F(LitTextTest, LinesKeepClearOfEachOther) {
+    const auto text = AddText("gypq\nHHHH", nullptr, {});
+    const QImage picture = Look();
+    const QRect box = GetBox(*text).toAlignedRect().adjusted(3, 3, -3, -3);
+    int lines = 0;
+    bool wasInked = false;
+    for (int y = box.top(); y <= box.bottom(); ++y) {
+        bool isInked = false;
+        for (int x = box.left(); x <= box.right(); ++x)
+            isInked |= qGray(picture.pixel(x, y)) < 100;
+        lines += isInked && !wasInked;
+        wasInked = isInked;
+    }
+    EXPECT_EQ(lines, 2);
+}
+
 // Texts that appear together share a texture. Once there are too many textures, all get a new one.
 TEST_F(LitTextTest, LabelsThatCameOneByOneKeepTheirLooks) {
     constexpr int COLUMNS = 8;
