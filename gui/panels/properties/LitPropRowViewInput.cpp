@@ -22,8 +22,9 @@ constexpr int PROP_TEXT_MARGIN = 8;
 
 /// Shows the text when it is cut off in that width.
 void ShowCutOffText(const QHelpEvent& event, QWidget& window, const QString& text, int width) {
-    const bool fits = !text.contains(u'\n') &&
-                      window.fontMetrics().horizontalAdvance(text) + PROP_TEXT_MARGIN <= width;
+    const bool fits = text.isEmpty() ||
+                      (!text.contains(u'\n') &&
+                       window.fontMetrics().horizontalAdvance(text) + PROP_TEXT_MARGIN <= width);
     if (fits) return QToolTip::hideText();
     QToolTip::showText(
         event.globalPos(),
