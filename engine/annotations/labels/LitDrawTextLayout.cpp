@@ -28,6 +28,20 @@ sglVec3f ProjectOntoViewPlane(const LitLabelView& view, const LitLabelLayout& la
     return {seen.x, seen.y, 0};
 }
 
+/// Moves a label that reaches over the edge of the window back into it. When there isn't room for
+/// all of it, its end is seen, where the caret stands at first.
+void KeepInWindow(LitWindowLabel& label) {
+    const QRectF box = label.ToWindow(label.GetBox());
+    const QSize window = label.m_view.m_pViewport->GetSize();
+    const auto shift = [](double from, double to, double length) {
+        return float(std::min(std::max(0.0, -from), length - to));
+    };
+    const sglVec2f offset = sglVec2f{shift(box.left(), box.right(), window.width()),
+                                     shift(box.top(), box.bottom(), window.height())} *
+                            label.m_fScale;
+    label.m_frame.SetOrigin(label.m_frame.PointToGlobal({offset.x, -offset.y, 0}));
+}
+
 /// What the text points at hasn't been loaded yet, or anything that it measures.
 bool AwaitsParts(CLitActor& text) {
     if (text.IsMeasurement()) return AwaitsLoadedOwner(text);
@@ -158,6 +172,13 @@ std::optional<LitLabelLayout> CLitDrawText::ComputeLayout(const LitLabelView& vi
     layout.m_textOrigin = {(layout.m_fWidth - m_block.GetWidth() * line) / 2, 0.25f * line};
     layout.m_frame = view.m_eye;
     layout.m_frame.SetOrigin(m_vTextPosition - view.m_eye.GetYAxis() * layout.m_textOrigin.y);
+    if (m_bEditing)
+        if (const auto projection = LitViewProjection::Of(view.m_pViewport)) {
+            const sglVec3f origin = GetWorldFrame().PointToGlobal(layout.m_frame.GetOrigin());
+            LitWindowLabel label{layout, view, projection->Project(origin)};
+            KeepInWindow(label);
+            layout = label;
+        }
     layout.m_bIconLeft =
         layout.m_frame.PointToLocal(GetMainPoint()).x >= -BESIDE_LABEL * layout.m_fWidth;
     return layout;

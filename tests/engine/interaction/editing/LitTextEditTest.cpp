@@ -81,6 +81,21 @@ TEST_F(LitTextEditTest, WhatIsTypedAndComposedIsOneStep) {
     EXPECT_EQ(Shown(*text), "Sea{h😀日本\nご");
 }
 
+TEST_F(LitTextEditTest, WhatIsTypedAtTheEdgeOfTheViewIsSeen) {
+    const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
+    Edit(text.get());
+    const QRectF view(QPointF(-1, -1), SIZE + QSize(2, 2));
+    const QRectF place = GetBox(*text);
+    for (int i = 0; i < 8; ++i)
+        m_viewport->OnChar("seal ");
+    Look();
+    EXPECT_TRUE(view.contains(GetBox(*text)));
+    EXPECT_TRUE(view.contains(AskForCaret().center()));
+    Type(Qt::Key_Return);
+    Look();
+    EXPECT_NEAR(GetBox(*text).left(), place.left(), 1);
+}
+
 TEST_F(LitTextEditTest, OnlyKeysThatTypeReplaceTheSelection) {
     const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
     Edit(text.get());
