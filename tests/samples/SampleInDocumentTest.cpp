@@ -236,6 +236,12 @@ TEST_F(SampleInDocumentTest, is_linked_again_when_it_comes_back_in_a_package) {
     EXPECT_FALSE(IsReference(*again, "left"));
     EXPECT_TRUE(IsReference(*again, "right"));
     ExpectSameDocument(*core, *again, ROUNDING);
+    core = OpenDocument(At("sent/outer.vrk"));
+    const auto taken = LitMake<CLitCmdChangeActors>(core.get());
+    taken->RemoveActor(Find(*core, "left.Text1"));
+    core->GetCommandManager()->PushCommand(taken);
+    core->GetCommandManager()->Undo();
+    EXPECT_TRUE(IsReference(*SaveAndOpen(*core, "outer.vrkXml"), "left"));
 
     // Nor are its views, once they are changed, also after it was linked again.
     core = OpenDocument(At("sent/outer.vrk"));

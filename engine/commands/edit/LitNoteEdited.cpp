@@ -12,8 +12,8 @@
 
 namespace {
 
-/// Groups that stand for another document are stored in full. Undone together with the edit that
-/// has made the difference.
+/// Groups that stand for another document, or hold a copy that may be linked to it again, are
+/// stored in full. Undone together with the edit that has made the difference.
 class CLitCmdStoreInFull : public CLitCommand {
 public:
     CLitCmdStoreInFull(CLitVornic& core, const std::vector<CLitAssyGroup*>& groups) : m_core(core) {
@@ -28,6 +28,9 @@ public:
     bool Apply() override {
         CLitIOManager* const io = m_core.GetIOManager();
         for (const auto& [group, reference, path, isResolved, content] : m_entries) {
+            m_core.GetLoadOnDemandManager()->GetEditedProducts().SetCopyChanged(*group,
+                                                                                !m_bSwapped);
+            if (reference.isEmpty()) continue;
             if (m_bSwapped) {
                 group->SetInstance(reference, path, isResolved, true);
                 group->SetInstanceContent(content);
@@ -95,8 +98,7 @@ void LitNoteEditedContent(CLitAssyGroup& group) {
     if (!products) return;
     std::vector<CLitAssyGroup*> changed;
     for (CLitAssyGroup* above = &group; above; above = above->GetParent()) {
-        products->ForgetCopy(*above);
-        if (above->GetInstanceOfPath().isEmpty()) continue;
+        if (above->GetInstanceOfPath().isEmpty() && !products->IsCopy(*above)) continue;
         // Its content is just coming.
         if (!above->IsInstanceLoaded()) return;
         changed.push_back(above);

@@ -263,6 +263,7 @@ struct LitEditedProducts::Product {
         QSet<QString> m_content;
     };
     std::optional<Copy> m_copy;
+    bool m_bCopyChanged = false;
     /// Without a target the group is gone, and another one may be in its place.
     LitRef<CLitHandle> m_group;
     std::unordered_map<QString, Resting> m_former;
@@ -347,6 +348,7 @@ void LitEditedProducts::Copy(const CLitAssyGroup& source, CLitAssyGroup& copy) {
     own.m_context = product->m_context;
     own.m_nodes = product->m_nodes;
     own.m_copy = product->m_copy;
+    own.m_bCopyChanged = product->m_bCopyChanged;
     own.m_waiting = platform::XmlDocument();
     for (const XmlElement& element : product->m_waiting.root())
         own.m_waiting.root().appendCopy(element);
@@ -604,13 +606,13 @@ void LitEditedProducts::FindCopies(CLitAssyGroup& root) {
     }
 }
 
-void LitEditedProducts::ForgetCopy(CLitAssyGroup& group) {
-    if (Product* const product = Find(group)) product->m_copy.reset();
+void LitEditedProducts::SetCopyChanged(CLitAssyGroup& group, bool on) {
+    if (Product* const product = Find(group)) product->m_bCopyChanged = on;
 }
 
 bool LitEditedProducts::IsCopy(const CLitAssyGroup& group) const {
     const Product* const product = Find(group);
-    return product && product->m_copy;
+    return product && product->m_copy && !product->m_bCopyChanged;
 }
 
 bool LitEditedProducts::HasCopied(const CLitAssyGroup& group, const QString& name) const {
@@ -622,7 +624,7 @@ std::map<CLitAssyGroup*, QString> LitEditedProducts::FindProducts(const QString&
     std::map<CLitAssyGroup*, QString> products;
     for (const auto& [address, product] : m_products) {
         auto* const group = dynamic_cast<CLitAssyGroup*>(product->m_group->GetTarget());
-        if (!group || !product->m_copy || !group->GetInstanceOfPath().isEmpty()) continue;
+        if (!group || !IsCopy(*group) || !group->GetInstanceOfPath().isEmpty()) continue;
         const QString place = CLitIO::FindPath(
             QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + product->m_copy->m_way));
         // Another document may lie there. What was missing already when the package was made is

@@ -64,8 +64,8 @@ public:
     void ReadCopies(const platform::XmlElement& section);
     /// Once the document of that section has been read.
     void FindCopies(CLitAssyGroup& root);
-    /// Its content isn't that of the product any more.
-    void ForgetCopy(CLitAssyGroup& group);
+    /// Whether its content isn't that of the product any more. Then it counts as no copy.
+    void SetCopyChanged(CLitAssyGroup& group, bool on);
     bool IsCopy(const CLitAssyGroup& group) const;
     /// Views and the like of that name came with copies.
     bool IsNameOfCopy(const QString& name) const { return m_namesOfCopies.contains(name); }
