@@ -578,9 +578,10 @@ bool IsCornerElsewhere(const CLitVornic& core, const CLitQuotationCoord& coordin
            !place->m_present.empty() && place->HasMoved();
 }
 
-/// Of a part, in its coordinates, or of all parts in a group at rest, in the world; empty while
-/// some are missing. `rounding` is how far it may be off.
-CLitBBox FindBoxAtRest(const CLitVornic& core, CLitAssyGroup& measured, float& rounding) {
+/// In the frame, which lies in the coordinates of the part, or in the world for all parts in a
+/// group at rest; empty while some are missing. `rounding` is how far it may be off.
+CLitBBox FindBoxAtRest(const CLitVornic& core, CLitAssyGroup& measured, const CLitFrame& frame,
+                       float& rounding) {
     std::vector<CLitActor*> parts;
     CollectBranchActors(&measured, parts, false);
     std::erase_if(parts, [](const CLitActor* part) { return !part->IsMesh(); });
@@ -589,7 +590,8 @@ CLitBBox FindBoxAtRest(const CLitVornic& core, CLitAssyGroup& measured, float& r
     if (LitHasMissingContent(measured)) return box;
     for (const CLitActor* const part : parts) {
         if (part->GetDrawables().empty()) return CLitBBox();
-        const CLitFrame place = part == &measured ? CLitFrame() : part->GetWorldFrameAtRest();
+        CLitFrame place = part == &measured ? CLitFrame() : part->GetWorldFrameAtRest();
+        place.ApplyMatrix(frame.GetInverseMatrix());
         box.Merge(CLitOptimizer::GetListBound(part->GetDrawables(), place.GetMatrix()));
         rounding = std::max(rounding, GetRounding(core, *part) * place.GetXAxis().length());
     }
@@ -626,10 +628,13 @@ bool HasBoxAnotherSize(const CLitVornic& core, const CLitQuotation& dimension) {
     if (!from || !to || LacksOwner(*from) || to->GetOwner() != from->GetOwner()) return false;
     auto* const owner = dynamic_cast<CLitKAssyGroup*>(from->GetOwner());
     CLitAssyGroup* const measured = owner ? owner : core.GetSceneManager()->GetAssyRoot();
-    const CLitFrame place = owner && !owner->IsMesh() ? owner->GetWorldFrameAtRest() : CLitFrame();
-    const sglVec3f way = place.VectorToGlobal(to->GetOrigin() - from->GetOrigin());
+    const bool isPart = owner && owner->IsMesh();
+    // Around a group, the box has the axes that the world had then; its anchors have kept them.
+    CLitFrame frame = isPart ? CLitFrame() : CLitFrame(*from);
+    const sglVec3f way = frame.VectorToLocal(to->GetOrigin() - from->GetOrigin());
+    if (owner && !isPart) frame.ApplyMatrix(owner->GetWorldFrameAtRest().GetMatrix());
     float tolerance = 0;
-    const CLitBBox box = FindBoxAtRest(core, *measured, tolerance);
+    const CLitBBox box = FindBoxAtRest(core, *measured, frame, tolerance);
     tolerance *= 2;
     return !box.isEmpty() && std::ranges::any_of(std::array{0, 1, 2}, [&](int axis) {
         const float length = std::abs(way[axis]);

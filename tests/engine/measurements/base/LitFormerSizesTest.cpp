@@ -65,6 +65,15 @@ protected:
         return measurement ? measurement->GetDisplayName() : QString();
     }
 
+    void AddOverallDimensions(CLitAssyGroup* parent) {
+        const auto part = test::AddSolid(*m_core, MakePart({}), {}, parent);
+        const auto inside =
+            test::AddSolid(*m_core, test::MakeTubeCorners(0.05f, 0.02f, 0.1f, 8), {}, parent);
+        const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
+        overall->SetObjects({part.get(), inside.get()});
+        GetHistory().PushCommand(overall);
+    }
+
     /// Opens the document as older versions have saved it: they don't tell which of the points were
     /// corners or centres of parts.
     void ReopenAsOlderDocument() {
@@ -151,11 +160,20 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
 }
 
 TEST_F(LitFormerSizesTest, OfAllPartsAreToldOnceOneOfThemHasGrown) {
-    const auto part = test::AddSolid(*m_core, MakePart({}));
-    const auto inside = test::AddSolid(*m_core, test::MakeTubeCorners(0.05f, 0.02f, 0.1f, 8));
-    const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
-    overall->SetObjects({part.get(), inside.get()});
-    GetHistory().PushCommand(overall);
+    AddOverallDimensions(nullptr);
+    SaveAtRestAndReopen();
+    TellOfChangedParts(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+    EXPECT_NE(TellOfOtherPart(MakePart({.width = 0.7f})), "");
+}
+
+TEST_F(LitFormerSizesTest, OfAGroupThatWasTurnedAreToldOnceAPartHasGrown) {
+    const auto group = AddGroup("Group");
+    AddOverallDimensions(group.get());
+    CLitFrame turned;
+    turned.RotateAround({}, {0, 0, 1}, 0.5f);
+    group->SetLocalFrame(turned);
+    group->CaptureNeutralSet();
     SaveAtRestAndReopen();
     TellOfChangedParts(*m_core);
     EXPECT_EQ(ErrorsOf(*m_core), "");
