@@ -199,10 +199,14 @@ CLitLocation MakeGroundLocation(const CLitFrame& frame) {
 
 // The table
 
+// While it is fitted, place and size are still the ones that somebody has given it.
 void CLitActorGround::AddPlaceRows(LitPropertyTable<CLitActorGround>& table) {
     table.Add(
         MakePropertyPrototype<CLitPropLocation>(GROUND_LOCATION, {.m_nOff = LIT_PROP_VISIBLE}),
-        [](CLitActorGround& ground) { return MakeGroundLocation(ground.m_frmGround); },
+        [](CLitActorGround& ground) {
+            return MakeGroundLocation(ground.m_bFrameFitted ? ground.m_frmBeforeFit
+                                                            : ground.m_frmGround);
+        },
         [](CLitActorGround& ground, const CLitLocation& location) {
             ground.m_frmGround = location.GetFrame();
             ground.m_bFrameFitted = false;
@@ -233,7 +237,10 @@ void CLitActorGround::AddPlaceRows(LitPropertyTable<CLitActorGround>& table) {
     table
         .Add(
             MakeLengthPrototype(GROUND_DIAMETER, {GROUND_LABEL_DIAMETER, 0, 28}),
-            [](CLitActorGround& ground) { return ground.GetPlace().m_fDiameter; },
+            [](CLitActorGround& ground) {
+                return ground.m_bDiameterFitted ? std::abs(ground.m_fDiameterBeforeFit)
+                                                : ground.GetPlace().m_fDiameter;
+            },
             [](CLitActorGround& ground, float diameter) {
                 if (std::isfinite(diameter))
                     ground.m_settings->SetGroundDiameter(std::abs(diameter));

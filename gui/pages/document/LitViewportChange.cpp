@@ -32,8 +32,9 @@ void LitGroundChange::Set(QStringView key, const CLitPropertySet& from) {
     const LitRef<CLitProperty> value =
         ground->GetPropertyById(CLitPropIDServer::Instance().GetID(key));
     SetPageValue(setting, former);
-    // The automatic fit reads as off while it has nothing to fit.
-    if (wanted.typeId() == QMetaType::Bool) SetPageValue(value.get(), wanted);
+    // The automatic fit reads as off while it has nothing to fit, and hides a given size.
+    if (wanted.typeId() == QMetaType::Bool || key == u"Ground.Diameter")
+        SetPageValue(value.get(), wanted);
     value->SetChanged(true);
     m_values->SetProperty(value);
 }

@@ -1,5 +1,6 @@
 #include "engine/actors/ground/LitActorGround.h"
 
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -9,6 +10,7 @@
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropAction.h"
@@ -151,6 +153,22 @@ TEST_F(GroundTest, WhatIsNoLongerFittedIsSavedAsItLies) {
     EXPECT_TRUE(IsNearPoint({2.5f, 3, 1}, twin.GetDiscFrame().GetOrigin()));
     EXPECT_EQ(4, twin.GetPlace().m_fDiameter);
     EXPECT_EQ(77, ValueOf<CLitPropUChar>(twin, u"Viewport.Rennder.GroundAlpha"));
+}
+
+TEST_F(GroundTest, ItsFitIsNoChangeOfAView) {
+    AddBlock({2, 2, 1}, {3, 4, 2});
+    GetManager().SetCameraSmoothTime(0);
+    const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, "Block", false);
+    GetManager().GetViews().AddUnique(view);
+    CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+    Photograph();
+    {
+        const LitEditsSettings settings;
+        ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundGrid", false);
+    }
+    EXPECT_FALSE(LitFindUntakenChanges(*m_core, true));
+    ChangeValue<Flag>(GetGround(), u"Ground.Auto.Size", false);
+    EXPECT_TRUE(LitFindUntakenChanges(*m_core, true));
 }
 
 TEST_F(GroundTest, UndoAndDocumentsBringEachAutomaticSwitchBackAsItWas) {
