@@ -1,3 +1,4 @@
+#include "engine/annotations/text/LitText.h"
 #include "engine/passes/images/LitRendererHighResolution.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
@@ -77,6 +78,10 @@ protected:
 } // namespace
 
 TEST_F(ShowcasePicturesTest, annotations_and_wires_have_their_colours_in_every_mode) {
+    CLitViewportManager& manager = *m_core->GetViewportManager();
+    // From afar, labels cover most of the rest.
+    for (CLitActor* const actor : m_core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+        if (dynamic_cast<CLitText*>(actor)) manager.SetActorVisibilityMode(actor, LIT_MODE_HIDDEN);
     // Both are red.
     for (const QStringView name : {u"Arrow 1", u"Coil"}) {
         CLitActor* const actor = Find(name);
@@ -86,7 +91,6 @@ TEST_F(ShowcasePicturesTest, annotations_and_wires_have_their_colours_in_every_m
             if (mode == LIT_RENDER_POINTS) continue;
             m_window.GetViewport()->GetRenderer().ApplyRenderMode(mode);
             const Pixels with = Look();
-            CLitViewportManager& manager = *m_core->GetViewportManager();
             manager.SetActorVisibilityMode(actor, LIT_MODE_HIDDEN);
             const Pixels without = Look();
             manager.SetActorVisibilityMode(actor, LIT_MODE_SHOWN);
