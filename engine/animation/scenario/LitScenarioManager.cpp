@@ -181,6 +181,9 @@ bool CLitScenarioManager::Read(LitScenarioReader& reader, const QString& path,
 
 void CLitScenarioManager::ApplyTracks(const LitScenarioTracks& tracks) {
     if (tracks.empty()) return;
+    // Values at rest are kept when tracks come: what has just been loaded takes its colours and
+    // opacity from its geometry first.
+    m_pVornic->GetSceneManager()->GetAssyRoot()->PublishChanges();
     const QScopedValueRollback loading(m_bLoading, true);
     std::vector<LitRef<CLitTrack>> list;
     std::vector<CLitTrack*> changed;

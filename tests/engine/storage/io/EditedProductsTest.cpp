@@ -21,6 +21,7 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "sgl/state/sglMaterial.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -588,6 +589,32 @@ TEST_F(EditedProductsTest, until_the_step_that_changes_them_parts_look_as_in_the
     ASSERT_TRUE(Save(*core, "book.vrkXml"));
     writePump("120");
     EXPECT_EQ(getOpacity(*OpenDocument(At("book.vrkXml"))), "120 120 120 50 ");
+}
+
+TEST_F(LooksOfProductsTest, parts_fade_from_the_look_of_their_geometry_also_after_a_save) {
+    const LitRef<CLitVornic> pump = MakeDocument();
+    pump->GetSceneManager()->CreateScene();
+    const auto drive = LitMake<CLitKAssyGroup>(pump.get());
+    drive->SetName("drive");
+    pump->GetSceneManager()->GetAssyRoot()->AddChild(drive.get());
+    const LitRef<CLitActorMesh> motor = AddPart(*pump, *drive, "motor", "motor", 5);
+    const auto glass = sglMake<sglMaterial>();
+    glass->setDiffuse(0, 0.8f, 0, GL_FRONT_AND_BACK);
+    glass->setAlpha(0.4f, GL_FRONT_AND_BACK);
+    motor->GetDrawables().front()->setStatelets(0, {glass});
+    TakeInEverything(*pump);
+    ASSERT_TRUE(Save(*pump, "pump.vrkXml"));
+
+    const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    core->GetKeyframer()->SetTimePos(60, nullptr, true);
+    Give(*core, "a.drive.motor", {MakeColor({200, 0, 0}), MakeOpacity(202)});
+    const auto describeHalfWay = [](const LitRef<CLitVornic>& document) {
+        document->GetKeyframer()->SetTimePos(30, nullptr, true);
+        return Describe(*document);
+    };
+    EXPECT_EQ(describeHalfWay(core), "100 102 0 152");
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    EXPECT_EQ(describeHalfWay(OpenDocument(At("book.vrkXml"))), "100 102 0 152");
 }
 
 TEST_F(LooksOfProductsTest, what_lies_beside_a_coloured_assembly_follows_their_group) {
