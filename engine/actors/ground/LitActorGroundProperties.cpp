@@ -330,24 +330,17 @@ void CLitActorGround::SetAutoFit(bool on) {
     }
 }
 
-// What is no longer fitted stays as it is, also in the saved document. Undone, the fitting leaves
-// what was there before.
+// What is no longer fitted stays as it is. Undone, the fitting leaves what was there before.
 void CLitActorGround::KeepFittedValues() {
     const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
     const bool isUndone = history && history->IsUndoing();
-    const auto keep = [this](QStringView key) {
-        AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
-    };
     const bool fits = m_settings->GetGroundAutoFit();
     if ((!fits || !m_settings->GetGroundAutoCenter() || !m_settings->GetGroundAutoHeight()) &&
-        std::exchange(m_bFrameFitted, false)) {
-        if (isUndone) m_frmGround = m_frmBeforeFit;
-        keep(GROUND_LOCATION);
-    }
-    if ((!fits || !m_settings->GetGroundAutoSize()) && std::exchange(m_bDiameterFitted, false)) {
-        if (isUndone) m_settings->SetGroundDiameter(m_fDiameterBeforeFit);
-        keep(GROUND_DIAMETER);
-    }
+        std::exchange(m_bFrameFitted, false) && isUndone)
+        m_frmGround = m_frmBeforeFit;
+    if ((!fits || !m_settings->GetGroundAutoSize()) && std::exchange(m_bDiameterFitted, false) &&
+        isUndone)
+        m_settings->SetGroundDiameter(m_fDiameterBeforeFit);
 }
 
 // Changes

@@ -61,6 +61,9 @@ constexpr struct {
     {u"VectorImage.Filepath", u"Widget.Width"},
     {u"VectorImage.Filepath", u"Widget.Height"},
     {u"Viewport.MotionBlur", u"Viewport.Bk.Alpha"},
+    {u"Ground.Auto.Center", u"Ground.LocalLocation"},
+    {u"Ground.Auto.Height", u"Ground.LocalLocation"},
+    {u"Ground.Auto.Size", u"Ground.Diameter"},
 };
 
 bool IsDependent(const CLitProperty& value) {

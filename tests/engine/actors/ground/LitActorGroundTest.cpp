@@ -171,6 +171,35 @@ TEST_F(GroundTest, ItsFitIsNoChangeOfAView) {
     EXPECT_TRUE(LitFindUntakenChanges(*m_core, true));
 }
 
+TEST_F(GroundTest, LiesInViewsAsItWasFittedWhenTheDocumentNoLongerFitsIt) {
+    AddBlock({2, 2, 1}, {3, 4, 2});
+    GetManager().SetCameraSmoothTime(0);
+    const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, "Block", false);
+    GetManager().GetViews().AddUnique(view);
+    Photograph();
+    const auto show = [&] {
+        CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+        Photograph();
+    };
+    for (const QStringView key : {u"Ground.Auto.Size", u"Ground.Auto.Height", u"Ground.Auto.Fit"})
+        for (const bool isShown : {false, true}) {
+            SCOPED_TRACE(testing::Message() << key.toString().toStdString() << isShown);
+            if (isShown) show();
+            {
+                const LitEditsSettings settings;
+                ChangeValue<Flag>(GetGround(), key, false);
+            }
+            show();
+            EXPECT_FALSE(ValueOf<Flag>(GetGround(), key));
+            EXPECT_TRUE(IsNearPoint({2.5f, 3, 1}, GetCenter()));
+            EXPECT_EQ(4, GetDiameter());
+            EXPECT_FALSE(LitFindUntakenChanges(*m_core, true));
+            GetHistory().Undo();
+            m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+            Photograph();
+        }
+}
+
 TEST_F(GroundTest, UndoAndDocumentsBringEachAutomaticSwitchBackAsItWas) {
     AddBlock({2, 2, 1}, {3, 4, 2});
     Photograph();
