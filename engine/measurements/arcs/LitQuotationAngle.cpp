@@ -29,7 +29,6 @@ const CLitQuotation::Table& CLitQuotationAngle::GetMeasureProperties() const {
         LitQuotationRows::AddLabel(table);
         LitQuotationRows::AddDimensionLine(table);
         LitQuotationRows::AddBetweenCorners(table);
-        LitQuotationRows::AddRadii(table);
         return table;
     }();
     return s_table;

@@ -137,34 +137,41 @@ private:
     std::vector<sglVec3f> m_missingEnds = m_edge.m_ends;
 };
 
-/// Whether the curve has the size of the edge; nothing if it lies elsewhere.
-std::optional<bool> HasSameSizeInPlace(const MeasuredEdge& edge, const CLitCurve& curve,
-                                       float rounding) {
+/// Whether the curve lies where the edge was, whatever its size.
+bool LiesInPlace(const MeasuredEdge& edge, const CLitCurve& curve, float rounding) {
     constexpr float PARALLEL = 0.999f;
     const CLitFrame& frame = curve.GetFrame();
     const sglVec3f& direction = edge.m_axis.GetDirection();
-    const auto* const arc = dynamic_cast<const CLitArc*>(&curve);
     const auto* const line = dynamic_cast<const CLitLine*>(&curve);
-    if (edge.m_bCircle && arc) {
-        const float reach = std::max(rounding, edge.m_fSize / 100);
-        const bool isThere = frame.GetOrigin().distance(edge.m_axis.GetOrigin()) <= reach &&
-                             std::abs(frame.GetZAxis().dot(direction)) >= PARALLEL;
-        if (!isThere) return {};
-        const double radius = arc->GetRadius(), tolerance = 2 * rounding / radius;
-        // Of a whole circle, any piece may have been measured.
-        return std::abs(radius - edge.m_fSize) <= rounding &&
-               (edge.m_ends.empty() || std::abs(arc->GetAngle() - edge.m_fSweep) <= tolerance ||
-                arc->GetAngle() >= 2 * std::numbers::pi - tolerance);
-    }
-    if (edge.m_bCircle || !line) return {};
-    const auto length = float(line->GetLength());
-    const sglVec3f start = frame.GetOrigin(), end = start + frame.GetXAxis() * length;
+    if (edge.m_bCircle)
+        return dynamic_cast<const CLitArc*>(&curve) &&
+               frame.GetOrigin().distance(edge.m_axis.GetOrigin()) <=
+                   std::max(rounding, edge.m_fSize / 100) &&
+               std::abs(frame.GetZAxis().dot(direction)) >= PARALLEL;
+    if (!line) return false;
+    const sglVec3f start = frame.GetOrigin(),
+                   end = start + frame.GetXAxis() * float(line->GetLength());
     const auto [from, to] = std::minmax({(start - edge.m_axis.GetOrigin()).dot(direction),
                                          (end - edge.m_axis.GetOrigin()).dot(direction)});
     const double aside =
         std::max(edge.m_axis.SquaredDistanceTo(start), edge.m_axis.SquaredDistanceTo(end));
-    const bool isThere = std::sqrt(aside) <= rounding && from < edge.m_fSize && to > 0;
-    return isThere ? std::optional(std::abs(length - edge.m_fSize) <= rounding) : std::nullopt;
+    return std::sqrt(aside) <= rounding && from < edge.m_fSize && to > 0;
+}
+
+/// Whether the curve has the size of the edge, wherever it lies.
+bool HasSameSize(const MeasuredEdge& edge, const CLitCurve& curve, float rounding) {
+    const auto* const arc = dynamic_cast<const CLitArc*>(&curve);
+    const auto* const line = dynamic_cast<const CLitLine*>(&curve);
+    if (!edge.m_bCircle)
+        return line && std::abs(float(line->GetLength()) - edge.m_fSize) <= 2 * rounding;
+    if (!arc) return false;
+    // The flatter the arc, the less its points tell of its radius.
+    const double rise = 1 - std::cos(std::min(arc->GetAngle(), std::numbers::pi) / 2);
+    const double radius = arc->GetRadius(), reach = 2 * rounding / rise, tolerance = reach / radius;
+    // Of a whole circle, any piece may have been measured.
+    return std::abs(radius - edge.m_fSize) <= reach &&
+           (edge.m_ends.empty() || std::abs(arc->GetAngle() - edge.m_fSweep) <= tolerance ||
+            arc->GetAngle() >= 2 * std::numbers::pi - tolerance);
 }
 
 template <class Fits>
@@ -178,33 +185,6 @@ bool HasVertexThat(const CLitActor& part, Fits fits) {
     return false;
 }
 
-bool HasAnotherSize(CLitActor& part, const MeasuredEdge& edge, float rounding) {
-    PointsOfEdge points(edge, rounding);
-    const auto complete = [&](const sglVec3f& point) {
-        points.Add(point);
-        return points.IsComplete();
-    };
-    if (HasVertexThat(part, complete)) return false;
-    std::vector<LitRef<CLitObject>> features;
-    part.GetRecognizedFeatures(features);
-    bool isAnother = false;
-    for (const LitRef<CLitObject>& feature : features) {
-        const auto* const curve = dynamic_cast<const CLitCurve*>(feature.get());
-        if (!curve) continue;
-        // Circles are also measured through the middles of bores.
-        if (dynamic_cast<const CLitArc*>(curve)) points.Add(curve->GetFrame().GetOrigin());
-        const std::optional<bool> isSame = HasSameSizeInPlace(edge, *curve, rounding);
-        if (points.IsComplete() || isSame.value_or(false)) return false;
-        isAnother |= isSame.has_value();
-    }
-    return isAnother;
-}
-
-bool HasVertex(const CLitActor& part, const sglVec3f& point, float rounding) {
-    return HasVertexThat(
-        part, [&](const sglVec3f& vertex) { return vertex.distance(point) <= rounding; });
-}
-
 template <class Curve>
 std::vector<LitRef<const Curve>> FindCurves(CLitActor& part) {
     std::vector<LitRef<CLitObject>> features;
@@ -214,6 +194,33 @@ std::vector<LitRef<const Curve>> FindCurves(CLitActor& part) {
         if (const auto* const curve = dynamic_cast<const Curve*>(feature.get()))
             curves.emplace_back(curve);
     return curves;
+}
+
+/// Edges of the part that have only moved have kept their size.
+bool HasAnotherSize(CLitActor& part, const MeasuredEdge& edge, bool isOfPart, float rounding) {
+    PointsOfEdge points(edge, rounding);
+    const auto complete = [&](const sglVec3f& point) {
+        points.Add(point);
+        return points.IsComplete();
+    };
+    if (HasVertexThat(part, complete)) return false;
+    bool isAnother = false, isKept = false;
+    const auto curves = FindCurves<CLitCurve>(part);
+    for (const auto& curve : curves) {
+        // Circles are also measured through the middles of bores.
+        if (dynamic_cast<const CLitArc*>(curve.get())) points.Add(curve->GetFrame().GetOrigin());
+        const bool isInPlace = LiesInPlace(edge, *curve, rounding),
+                   isSame = HasSameSize(edge, *curve, rounding);
+        if (points.IsComplete() || (isInPlace && isSame)) return false;
+        isAnother |= isInPlace;
+        isKept |= isSame;
+    }
+    return isAnother || (isOfPart && !curves.empty() && !isKept);
+}
+
+bool HasVertex(const CLitActor& part, const sglVec3f& point, float rounding) {
+    return HasVertexThat(
+        part, [&](const sglVec3f& vertex) { return vertex.distance(point) <= rounding; });
 }
 
 sglVec3f FindNearestOnEdge(const CLitCurve& edge, const sglVec3f& point) {
@@ -616,9 +623,9 @@ bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
                    ? AreFacesTurned(core, measurement)
                    : AreFeaturesElsewhere(core, measurement, *between);
     const std::optional<MeasuredEdge> edge = FindMeasuredEdge(measurement);
-    auto* const part =
-        edge ? dynamic_cast<CLitActor*>(measurement.FindAnchor(0)->GetOwner()) : nullptr;
-    return part && part->IsMesh() && HasAnotherSize(*part, *edge, GetRounding(core, *part));
+    CLitActor* const part = edge ? FindPart(measurement.FindAnchor(0)) : nullptr;
+    return part && part->IsMesh() &&
+           HasAnotherSize(*part, *edge, measurement.m_radii[0] != 0, GetRounding(core, *part));
 }
 
 } // namespace
@@ -685,6 +692,17 @@ static bool IsOfPart(const CLitVornic& core, const CLitQuotation& measurement, s
                               HasVertex(*part, anchor->GetOrigin(), GetRounding(core, *part)));
 }
 
+/// Not a circle through some points of the part.
+static bool IsEdgeOfPart(const CLitVornic& core, const CLitQuotation& measurement) {
+    const std::optional<MeasuredEdge> edge = FindMeasuredEdge(measurement);
+    CLitActor* const part = edge ? FindPart(measurement.FindAnchor(0)) : nullptr;
+    if (!part || !part->IsMesh()) return false;
+    const float rounding = GetRounding(core, *part);
+    return std::ranges::any_of(FindCurves<CLitCurve>(*part), [&](const auto& curve) {
+        return LiesInPlace(*edge, *curve, rounding) && HasSameSize(*edge, *curve, rounding);
+    });
+}
+
 void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
     const std::vector<std::int32_t> ids = ListMeasuredAnchors(measurement);
     const auto isUnknown = [&](QStringView key) {
@@ -706,6 +724,10 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
         for (const std::int32_t id : ids)
             measurement.m_radii[id] = FindMeasuredRadius(core, measurement, id);
         if (measurement.m_radii != sglVec3f()) keep(u"Quotation.Radii");
+    }
+    if (isUnknown(u"Quotation.Radii") && IsEdgeOfPart(core, measurement)) {
+        measurement.m_radii[0] = LIT_WITHIN_EDGE;
+        keep(u"Quotation.Radii");
     }
     if (auto* const distance = dynamic_cast<CLitQuotationPlanePoint*>(&measurement);
         distance && isUnknown(u"Quotation.Face")) {

@@ -108,8 +108,8 @@ public:
     void SetEdgeSize(float& field, float size);
 
     /// Of the circles in whose centres anchors 0 to 2 were put, in the coordinates of their parts;
-    /// LIT_WITHIN_EDGE for points between the ends of an edge, as the corners of a cut are, and 0
-    /// for others.
+    /// LIT_WITHIN_EDGE for points between the ends of an edge, as the corners of a cut are, and
+    /// where the measured edge is one of the part; 0 for others.
     sglVec3f m_radii;
 
     void GetModifiers(CLitModifierList& list, bool all) override;

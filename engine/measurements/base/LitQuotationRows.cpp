@@ -158,6 +158,7 @@ void LitQuotationRows::AddBetweenCorners(Table& table) {
         MakePropertyPrototype<CLitProp<bool>>(u"Quotation.Corners",
                                               {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
         &CLitDrawQuotation::m_bBetweenCorners);
+    AddRadii(table);
 }
 
 void LitQuotationRows::AddRadii(Table& table) {

@@ -33,9 +33,10 @@ struct LitQuotationRows {
     static void AddCenterValue(Table& table);
     /// "Quotation.Side", of a kind that only takes its x axis from the anchors.
     static void AddSide(Table& table);
-    /// "Quotation.Corners": whether the value is that of corners or an edge of the parts.
+    /// "Quotation.Corners": whether the value is that of corners or an edge of the parts; and
+    /// "Quotation.Radii".
     static void AddBetweenCorners(Table& table);
-    /// "Quotation.Radii", of a kind that is measured between points.
+    /// "Quotation.Radii": see CLitQuotation::m_radii.
     static void AddRadii(Table& table);
 
     /// A member of the drawable's geometry; `get(drawable)` returns a reference to it. Numbers that

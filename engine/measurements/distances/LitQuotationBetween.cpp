@@ -95,7 +95,6 @@ CLitQuotationBetween::MakeFeatureTable(std::initializer_list<QStringView> sizeKe
     LitQuotationRows::AddShowConstruction(table);
     LitQuotationRows::AddCenterValue(table);
     LitQuotationRows::AddBetweenCorners(table);
-    LitQuotationRows::AddRadii(table);
     for (std::size_t i = 0; i < sizeKeys.size(); ++i)
         LitQuotationRows::AddGeometry<Drawable>(
             table, MakeLengthPrototype(sizeKeys.begin()[i], look),

@@ -87,7 +87,6 @@ const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() c
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddSide(table);
         LitQuotationRows::AddBetweenCorners(table);
-        LitQuotationRows::AddRadii(table);
         LitQuotationRows::AddGeometry<Drawable>(
             table,
             MakePropertyPrototype<CLitProp<bool>>(

@@ -89,7 +89,6 @@ const CLitQuotation::Table& CLitQuotationPlanePoint::GetMeasureProperties() cons
         LitQuotationRows::AddAttachLine(table);
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddBetweenCorners(table);
-        LitQuotationRows::AddRadii(table);
         table.AddField(
             MakePropertyPrototype<CLitPropVect>(u"Quotation.Face",
                                                 {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),

@@ -180,6 +180,49 @@ TEST_F(LitFormerSizesTest, OfAGroupThatWasTurnedAreToldOnceAPartHasGrown) {
     EXPECT_NE(TellOfOtherPart(MakePart({.width = 0.7f})), "");
 }
 
+TEST_F(LitFormerSizesTest, OfEdgesThatHaveMovedAreToldOnceThePartHasNoneOfThatSize) {
+    struct Shape {
+        sglVec3f place;
+        float bore = 0.2f, width = 0.6f;
+        int bores = 3;
+    };
+    // Three bushes and a block.
+    const auto makePart = [](const Shape& shape) {
+        test::Corners corners;
+        for (int i = 0; i < shape.bores; ++i)
+            for (const sglVec3f& corner : test::MakeTubeCorners(0.3f, shape.bore, 0.4f))
+                corners.push_back(corner + shape.place +
+                                  sglVec3f{0.7f * float(i) - 1, i == 1 ? 0.5f : 0.3f, 0});
+        for (const sglVec3f& corner : test::MakeCubeCorners())
+            corners.push_back(shape.place + sglVec3f{corner.x * shape.width / 2,
+                                                     corner.y * 0.15f - 0.5f, corner.z * FRONT});
+        return corners;
+    };
+    test::AddSolid(*m_core, makePart({}));
+    const QStringList readings{
+        Measure<CLitQueryQuotationDiameter>({{-0.8f, 0.3f, FRONT}}),
+        Measure<CLitQueryQuotationLinear>({{0.03f, -0.35f, FRONT}}),
+        Measure<CLitQueryQuotationRadius3Points>(
+            {{-0.8f, 0.3f, FRONT}, {-0.1f, 0.5f, FRONT}, {0.6f, 0.3f, FRONT}}, Qt::AltModifier,
+            true)};
+    SaveAtRestAndReopen();
+    constexpr sglVec3f ASIDE{0.05f, 0.07f, 0.06f};
+    const struct {
+        const char* change;
+        Shape shape;
+        std::array<bool, 3> told;
+    } cases[] = {{"moved", {ASIDE}, {}},
+                 {"moved, with other bores", {ASIDE, 0.25f}, {true, false, false}},
+                 {"moved, with a longer block", {ASIDE, 0.2f, 0.7f}, {false, true, false}},
+                 {"moved, without bores", {ASIDE, 0.2f, 0.6f, 0}, {true, false, false}}};
+    for (const auto& [change, shape, told] : cases) {
+        const std::string message = TellOfOtherPart(makePart(shape));
+        for (std::size_t i = 0; i < told.size(); ++i)
+            EXPECT_EQ(message.find(readings[int(i)].toStdString() + ':') != message.npos, told[i])
+                << readings[int(i)].toStdString() << " in " << message << ", " << change;
+    }
+}
+
 TEST_F(LitFormerSizesTest, OfPointsOnFacesAreToldOnceTheFaceHasMoved) {
     struct Steps {
         float low = 0, high = FRONT, right = 0.8f;
