@@ -160,7 +160,7 @@ void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
 
 void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& name) {
     if (IsLowColorDepth() && m_bStopIfLessThan32Bits) return ReturnToShownCore();
-    const QString path = CLitPWEmbedFrameWnd::FindFile(name);
+    const QString path = CLitPWFrameWnd::FindFile(name);
     m_document.m_file = path;
     m_document.m_workFolder = CLitIO::FindWorkFolder(path);
     m_progress.reset();

@@ -160,7 +160,7 @@ bool CLitCtrlInterface::OpenFile(Host host, const QString& path, Done done) {
     CLitCtrlFrame* const frame = FindFrame(host);
     if (!frame) return false;
     if (done) frame->AddDoneHandler(std::move(done));
-    frame->OpenDocument(CLitPWEmbedFrameWnd::FindFile(path));
+    frame->OpenDocument(CLitPWFrameWnd::FindFile(path));
     return true;
 }
 

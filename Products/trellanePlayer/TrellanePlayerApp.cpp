@@ -121,16 +121,11 @@ QString GetMenuText(qsizetype number, QString path) {
     return QStringLiteral("&%1 ").arg(number) + path.replace(u'&', QStringLiteral("&&"));
 }
 
-/// Of the arguments the first that is no switch. What the document refers to is saved relative to
-/// its place, which must be a whole path for that.
+/// Of the arguments the first that is no switch.
 QString GetDocumentArgument(const QStringList& arguments) {
     const auto found = std::ranges::find_if(
         arguments, [](const QString& argument) { return !argument.startsWith(u'-'); });
-    if (found == arguments.end()) return {};
-    const CLitURI address(*found);
-    const QString path =
-        address.GetKind() == LIT_URI_URL ? QString() : CLitIO::FindPath(address.ToString());
-    return path.isEmpty() ? *found : QFileInfo(path).absoluteFilePath();
+    return found == arguments.end() ? QString() : CLitPWFrameWnd::FindFile(*found);
 }
 
 } // namespace

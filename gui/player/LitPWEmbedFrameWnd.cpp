@@ -6,8 +6,6 @@
 #include "engine/measurements/base/LitChangedParts.h"
 #include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/storage/io/LitFileOrigins.h"
-#include "engine/storage/io/LitIO.h"
-#include "Fennix/net/LitURI.h"
 #include "gui/controls/frame/LitSizingControlBar.h"
 #include "gui/controls/frame/LitStyle.h"
 #include "gui/player/LitKeyTarget.h"
@@ -84,11 +82,6 @@ void CLitPWEmbedFrameWnd::Create() {
         }
         if (!GetView()->KeepUnsavedWork().isEmpty()) m_bHasUser = false;
     });
-}
-
-QString CLitPWEmbedFrameWnd::FindFile(const QString& name) {
-    const QString file = CLitIO::FindPath(CLitURI(name).ToString());
-    return file.isEmpty() ? name : file;
 }
 
 bool CLitPWEmbedFrameWnd::Embed(std::uintptr_t hostWindow, const QRect& place) {

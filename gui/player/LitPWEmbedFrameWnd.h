@@ -32,10 +32,6 @@ public:
     /// script that follows it asks nobody.
     void FollowLink(const QString& path, bool byUser = true);
 
-    /// The file that a host means, which may be spelt otherwise or be given as an address
-    /// ("file://") and is to be saved under its own name. Other names stay as they are.
-    static QString FindFile(const QString& name);
-
     /// Somebody has clicked or typed in the frame since the document was opened, and it has unsaved
     /// work. Otherwise nobody would answer a question.
     bool HasUserWork() const { return m_bHasUser && HasUnsavedWork(); }

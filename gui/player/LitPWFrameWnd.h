@@ -52,6 +52,10 @@ public:
 
     /// The document
     /// @{
+    /// The whole path of the file that a host or a command line means, which may be spelt otherwise
+    /// or be given as an address ("file://") and is to be saved under its own name. Other names
+    /// stay as they are.
+    static QString FindFile(const QString& name);
     /// Soon, when whoever asks is done. What is open stays until then, without playing. An empty
     /// path leaves an empty document.
     virtual void OpenDocument(const QString& path);

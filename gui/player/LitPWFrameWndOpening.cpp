@@ -82,6 +82,11 @@ void ClearStatusWithPicture(CLitPWFrameWnd& frame, const CLitVornic& core) {
 
 } // namespace
 
+QString CLitPWFrameWnd::FindFile(const QString& name) {
+    const QString file = CLitIO::FindPath(CLitURI(name).ToString());
+    return file.isEmpty() ? name : QFileInfo(file).absoluteFilePath();
+}
+
 void CLitPWFrameWnd::OpenDocument(const QString& path) {
     if (CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr)
         keyframer->Stop();

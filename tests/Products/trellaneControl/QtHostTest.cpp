@@ -345,6 +345,15 @@ TEST_F(QtHostTest, unsaved_work_is_offered_when_the_host_has_closed_its_player) 
     EXPECT_EQ(prompts.texts.size(), 3);
 }
 
+TEST_F(QtHostTest, a_document_knows_its_folder_whatever_the_host_calls_it) {
+    const QString path = QFileInfo(m_user.path("motor.vrk")).absoluteFilePath();
+    ASSERT_TRUE(vrkCreateGUI(GetHost(0), WAITING));
+    for (const QString& name : {QDir().relativeFilePath(path), "file://" + path}) {
+        ASSERT_TRUE(vrkSetFileName(GetHost(0), name.toStdWString().c_str()));
+        EXPECT_EQ(GetFrame(0)->GetDocumentPath(), path);
+    }
+}
+
 TEST_F(QtHostTest, whoever_reads_a_former_size_is_told_once) {
     const LitRef<CLitVornic> core = MakeDocument();
     core->GetSceneManager()->CreateScene();
