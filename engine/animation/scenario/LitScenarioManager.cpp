@@ -181,9 +181,11 @@ bool CLitScenarioManager::Read(LitScenarioReader& reader, const QString& path,
 
 void CLitScenarioManager::ApplyTracks(const LitScenarioTracks& tracks) {
     if (tracks.empty()) return;
-    // Values at rest are kept when tracks come: what has just been loaded takes its colours and
-    // opacity from its geometry first.
-    m_pVornic->GetSceneManager()->GetAssyRoot()->PublishChanges();
+    // Values at rest are kept when tracks come: parts that have just been loaded take their colours
+    // and opacity from their geometry first.
+    for (const auto& [object, ofObject] : tracks)
+        if (auto* const part = dynamic_cast<CLitActor*>(object.get()); part && part->IsMesh())
+            part->UpdateNow();
     const QScopedValueRollback loading(m_bLoading, true);
     std::vector<LitRef<CLitTrack>> list;
     std::vector<CLitTrack*> changed;
