@@ -32,6 +32,15 @@ protected:
         turn->GetMap().SetProperty(&system, angle);
         GetHistory().PushCommand(turn);
     }
+    /// Beside a block.
+    LitRef<CLitCS> AddLeaningSystem() {
+        AddBlock({-1, -1, -1}, {1, 1, 1}, {255, 0, 0});
+        const auto system = AddActor<CLitCS, CLitDrawCS>();
+        system->SetLocalFrame({{}, {0, 1, 0}, {-1, 0, 1}});
+        system->CaptureNeutralSet();
+        GetScene().GetSceneRoot();
+        return system;
+    }
     void TurnAway() {
         const CLitNavigator::Move move(*m_viewport->GetNavigator());
         m_viewport->GetNavigator()->LookAlong({1, 0, 0}, 1);
@@ -374,11 +383,7 @@ TEST_F(VerticalAxisTest, LeavesWholeInPreparedViewsWhatWasWide) {
 }
 
 TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
-    AddBlock({-1, -1, -1}, {1, 1, 1}, {255, 0, 0});
-    const auto system = AddActor<CLitCS, CLitDrawCS>();
-    system->SetLocalFrame({{}, {0, 1, 0}, {-1, 0, 1}});
-    system->CaptureNeutralSet();
-    GetScene().GetSceneRoot();
+    const auto system = AddLeaningSystem();
     CLitCameraActor& camera = *GetManager().GetCameraActor();
     camera.CaptureFromViewport();
     camera.CaptureNeutralSet();
@@ -409,11 +414,7 @@ TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
 }
 
 TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
-    AddBlock({-1, -1, -1}, {1, 1, 1}, {255, 0, 0});
-    const auto system = AddActor<CLitCS, CLitDrawCS>();
-    system->SetLocalFrame({{}, {0, 1, 0}, {-1, 0, 1}});
-    system->CaptureNeutralSet();
-    GetScene().GetSceneRoot();
+    const auto system = AddLeaningSystem();
     GetManager().GetViews().AddUnique(
         m_core->GetViewManager()->CaptureView(*m_viewport, "Prepared", false));
     GetManager().GetCameraActor()->CaptureFromViewport();
