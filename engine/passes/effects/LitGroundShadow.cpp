@@ -122,12 +122,16 @@ std::vector<std::uint8_t> LitGroundShadow::MakeImage(const LitShadowCasters& cas
 
 void LitGroundShadow::Upload(const std::vector<std::uint8_t>& image) {
     glPushAttrib(GL_TEXTURE_BIT);
+    glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
     glGenTextures(1, &m_nTexture);
     glBindTexture(GL_TEXTURE_2D, m_nTexture);
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, m_nSide, m_nSide, 0, GL_ALPHA, GL_UNSIGNED_BYTE,
                  image.data());
+    glPopClientAttrib();
     glPopAttrib();
 }
 

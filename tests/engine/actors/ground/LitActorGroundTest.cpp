@@ -470,6 +470,15 @@ TEST_P(GroundShadowTest, IsSeenAlsoUnderWhatIsSmallInAWideScene) {
     EXPECT_EQ(".#.", ShadeAlong({-2.5f, 0, 2.5f}));
 }
 
+TEST_P(GroundShadowTest, LiesUnderThePartWhateverItsHeight) {
+    AddBlock({-1, -1, 1}, {1, 1, 1.95f}); // an odd number of pixels
+    MakePlainAndFixed();
+    LookFrom({0, -8, 4}, 3);
+    ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundShadows", true);
+    for (const float y : {-0.5f, 0.0f, 0.5f})
+        EXPECT_EQ(".###.", ShadeAlong({-1.6f, -0.4f, 0, 0.4f, 1.6f}, y)) << y;
+}
+
 INSTANTIATE_TEST_SUITE_P(FrameBuffers, GroundShadowTest, testing::Bool());
 
 } // namespace
