@@ -364,25 +364,38 @@ void LitLinkedPackages::Explore(std::size_t index) {
 
 void LitLinkedPackages::LeaveOut(std::size_t index, const Files& beside) {
     const Document document = m_documents[index];
-    const QString folder = CLitIO::GetFolder(document.m_place);
     const auto contents = CLitVRKReader::ListContents(document.m_file);
+    // Seen from the document, also when all were moved together.
+    const QDir former(CLitIO::GetFolder(document.m_place));
+    const QDir folder(LitIsPassingFile(document.m_file) ? former.path()
+                                                        : CLitIO::GetFolder(document.m_file));
+    Files ways;
+    for (const QString& password : m_otherPasswords)
+        for (const auto& [reference, entry] : Summarise(document.m_file, password).m_resources)
+            ways[entry] = former.relativeFilePath(GetPlace(document.m_place, reference));
     for (const auto& [entry, saves] : ReadMarks(document.m_file)) {
-        if (entry.isEmpty()) continue;
+        if (!IsEntryName(entry)) continue;
         const bool isInside = contents.contains(entry.toLower());
+        const QString& way = ways.try_emplace(entry.toLower(), entry).first->second;
+        const QString place = QDir::cleanPath(folder.absoluteFilePath(way));
+        const auto known = m_known.find(GetKey(place));
+        const Saves present = known != m_known.end() ? m_documents[known->second].m_saves
+                                                     : LitReadPackageSaves(place, m_otherPasswords);
+        const bool isThere = present.HasState(saves);
         const auto isHeld = [&](const Document& other) {
-            return CLitIO::GetFolder(other.m_place) == folder && other.m_saves.HasState(saves);
+            // Where an earlier state is kept, that one is meant.
+            return other.m_saves.HasState(saves) && (!isThere || present.HasState(other.m_saves));
         };
         const auto end = m_documents.begin() + std::ptrdiff_t(m_nLinked) + 1;
         const auto held = std::find_if(m_documents.begin(), end, isHeld);
-        const QString reference = OF_ENTRY + entry.toLower(), place = folder + u'/' + entry;
+        const QString reference = OF_ENTRY + entry.toLower();
         const auto other = beside.find(reference);
         if (held != end)
             m_documents[index].m_links[reference] = std::size_t(held - m_documents.begin());
         else if (!isInside && other != beside.end())
             m_documents[index].m_links[reference] = Find(other->second, place, document.m_bundle);
         // Rings of such documents come to an end only where each of them goes by itself.
-        else if (isInside && IsEntryName(entry) && CLitVRKReader::IsEncrypted(place) &&
-                 LitReadPackageSaves(place, m_otherPasswords).HasState(saves))
+        else if (isInside && isThere && CLitVRKReader::IsEncrypted(place))
             m_documents[index].m_links[reference] = Find(place, place, document.m_bundle);
         else
             continue;

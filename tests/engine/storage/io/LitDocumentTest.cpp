@@ -19,6 +19,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/storage/io/LitFileSet.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitStyleSheets.h"
@@ -1285,7 +1286,7 @@ protected:
         m_states[name] = state;
         for (const QString& other : others)
             if (other != name && QFileInfo::exists(At(other + ".vrk")))
-                Choose(*core, other, At(other + ".vrk"));
+                Choose(*core, CLitIO::GetFileName(other), At(other + ".vrk"));
         Save(*core, file.toUtf8());
     }
     static void Choose(const CLitVornic& core, const QString& part, const QString& file) {
@@ -1759,35 +1760,80 @@ TEST_F(LitHandbookTest, a_link_leads_to_the_chapter_whose_password_was_changed) 
 }
 
 TEST_F(LitHandbookTest, a_ring_of_locked_chapters_doesnt_grow) {
-    const std::map<QString, const char*> passwords{{"a", "gear"}, {"b", "new"}, {"c", "third"}};
+    const std::array passwords{"gear", "new", "third"};
     const auto open = [&](const QString& path) {
         LitRef<CLitVornic> core = MakeDocument();
-        for (const auto& [name, password] : passwords)
+        for (const char* const password : passwords)
             core->GetIOManager()->AddKnownPassword(password);
         core->GetIOManager()->KeepWorkFolder(path);
         core->GetIOManager()->OpenModel(path);
         core->GetSceneManager()->UpdateScene();
         return core;
     };
-    // Each leads to the next one alone.
+    const struct {
+        std::array<QString, 3> names;
+        bool isEachLinked;
+    } cases[] = {{{"ring/a", "ring/b", "ring/c"}, false},
+                 {{"ring/x/a", "ring/y/b", "ring/z/c"}, false},
+                 {{"ring/x/a", "ring/y/b", "ring/z/c"}, true}};
+    for (const auto& [names, isEachLinked] : cases) {
+        SCOPED_TRACE(names[1].toStdString() + (isEachLinked ? ", each leads to all" : ""));
+        for (const QString& name : names) {
+            QDir(m_folder.path()).mkpath(CLitIO::GetFolder(name));
+            SaveChapter(name, {});
+        }
+        for (const int i : {2, 1, 0})
+            SaveChapter(names[i], {names[(i + 1) % 3]});
+        for (int i = 0; isEachLinked && i < 3; ++i)
+            SaveChapter(names[i], {names[(i + 2) % 3]});
+        std::vector<qint64> sizes;
+        QString folder = "ring";
+        const auto find = [&](const QString& name) { return folder + name.mid(4) + ".vrk"; };
+        for (int round = 0; round < 6; ++round) {
+            for (int i = 0; i < 3; ++i)
+                Save(*open(At(find(names[i]))), find(names[i]).toUtf8(), passwords[i]);
+            sizes.push_back(QFileInfo(At(find(names[0]))).size());
+            if (round != 2) continue;
+            ASSERT_TRUE(QDir(m_folder.path()).rename(folder, "moved"));
+            folder = "moved";
+        }
+        EXPECT_LT(sizes.back(), sizes[2] + sizes[2] / 10) << testing::PrintToString(sizes);
+        Send(CLitIO::RemoveExtension(find(names[0])), "mail/a.vrk");
+        QDir(At(folder)).removeRecursively();
+        LitRef<CLitVornic> core = open(At("mail/a.vrk"));
+        for (const int i : {1, 2, 0, 1}) {
+            const LitRef<CLitVornic> next = open(Follow(*core, CLitIO::GetFileName(names[i])));
+            ASSERT_TRUE(HasState(*next, m_states[names[i]])) << names[i].toStdString();
+            core = next;
+        }
+        QFile::remove(At("mail/a.vrk"));
+    }
+}
+
+TEST_F(LitHandbookTest, a_locked_chapter_keeps_the_edition_to_which_it_leads) {
+    QDir(m_folder.path()).mkdir("2023");
     SaveChapter("a", {});
-    SaveChapter("c", {"a"});
-    SaveChapter("b", {"c"});
+    const QString edition = m_states["a"];
+    ASSERT_TRUE(QFile::copy(At("a.vrk"), At("2023/a.vrk")));
+    SaveChapter("b", {});
+    const LitRef<CLitVornic> chapter = OpenDocument(At("b.vrk"));
+    Choose(*chapter, "a", At("2023/a.vrk"));
+    Save(*chapter, "b.vrk", "gear");
     SaveChapter("a", {"b"});
-    std::vector<qint64> sizes;
-    for (int i = 0; i < 6; ++i) {
-        for (const auto& [name, password] : passwords)
-            Save(*open(At(name + ".vrk")), (name + ".vrk").toUtf8(), password);
-        sizes.push_back(QFileInfo(At("a.vrk")).size());
-    }
-    EXPECT_LT(sizes.back(), sizes[2] + sizes[2] / 10) << testing::PrintToString(sizes);
+    const auto open = [&](const QString& path) {
+        LitRef<CLitVornic> core = MakeDocument();
+        core->GetIOManager()->AddKnownPassword("gear");
+        core->GetIOManager()->KeepWorkFolder(path);
+        core->GetIOManager()->OpenModel(path);
+        core->GetSceneManager()->UpdateScene();
+        return core;
+    };
+    Save(*open(At("a.vrk")), "a.vrk");
+    QDir(At("2023")).removeRecursively();
     Send("a", "mail/a.vrk");
-    LitRef<CLitVornic> core = open(At("mail/a.vrk"));
-    for (const char* const name : {"b", "c", "a", "b"}) {
-        const LitRef<CLitVornic> next = open(Follow(*core, name));
-        ASSERT_TRUE(HasState(*next, m_states[name])) << name;
-        core = next;
-    }
+    const LitRef<CLitVornic> core = open(At("mail/a.vrk")), sent = open(Follow(*core, "b"));
+    EXPECT_TRUE(HasState(*open(Follow(*sent, "a")), edition));
+    EXPECT_FALSE(HasState(*open(Follow(*sent, "a")), m_states["a"]));
 }
 
 TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_dont_grow_when_they_are_locked) {
