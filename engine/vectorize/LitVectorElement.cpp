@@ -326,24 +326,17 @@ void CLitVectorElementPath::CollectPoints(std::vector<sglVec3f>& points,
 
 // Texts
 
-CLitVectorElementText::CLitVectorElementText(CLitVectorFontServer* server)
-    : m_glyphs(LitMake<CLitVectorText>(server)) {}
+CLitVectorElementText::CLitVectorElementText() : m_glyphs(LitMake<CLitVectorText>(nullptr)) {}
 
 CLitVectorElementText::~CLitVectorElementText() = default;
 
-void CLitVectorElementText::BuildGlyphs() {
-    const LitLogFont font{.weight = m_style.m_bBold ? 700 : 400,
-                          .italic = m_style.m_bItalic,
-                          .faceName =
-                              m_style.m_fontFamily.value_or(QStringLiteral("Arial Unicode MS"))};
-    m_glyphs->SetText(m_text, CLitLogFont(font));
+void CLitVectorElementText::SetGlyphs(const std::shared_ptr<const LitGlyphLine>& glyphs) {
+    m_glyphs->SetGlyphs(glyphs);
 }
 
 float CLitVectorElementText::GetLineHeight() const {
     return m_style.GetFontSize() / CLitVectorText::GetEmSize(1);
 }
-
-float CLitVectorElementText::GetAdvance() const { return m_glyphs->GetAdvance(GetLineHeight()); }
 
 CLitBBox CLitVectorElementText::GetBound(const CLitVectorStyle&) const {
     CLitBBox bound = m_glyphs->GetScaledBound(GetLineHeight());
@@ -367,7 +360,8 @@ void CLitVectorElementText::Export(const LitVectorExport& output,
                                .m_family = m_style.m_fontFamily.value_or(QString()),
                                .m_bBold = m_style.m_bBold,
                                .m_bItalic = m_style.m_bItalic,
-                               .m_fTargetWidth = GetAdvance() * scale});
+                               .m_fTargetWidth = m_glyphs->GetAdvance(GetLineHeight()) * scale,
+                               .m_bRightToLeft = m_style.m_rightToLeft.value_or(false)});
 }
 
 void CLitVectorElementText::AddToMesh(CLitVectorMeshBuilder& builder,

@@ -11,11 +11,11 @@
 class CLitImage;
 class CLitMatRender;
 class CLitVectoWriter;
-class CLitVectorFontServer;
 class CLitVectorMesh;
 class CLitVectorMeshBuilder;
 class CLitVectorText;
 class LitWidgetTexture;
+struct LitGlyphLine;
 struct LitVectoPaint;
 
 /// Attributes that an element inherits from the groups above it.
@@ -161,19 +161,17 @@ private:
 /// A piece of text in one line. Its font is that of its own style alone.
 class CLitVectorElementText : public CLitVectorElement {
 public:
-    explicit CLitVectorElementText(CLitVectorFontServer* server);
+    CLitVectorElementText();
     ~CLitVectorElementText() override;
 
-    /// After the text and the style are set.
-    void BuildGlyphs();
-    /// How far the pen moves.
-    float GetAdvance() const;
+    /// Those of the text in that font.
+    void SetGlyphs(const std::shared_ptr<const LitGlyphLine>& glyphs);
 
     CLitBBox GetBound(const CLitVectorStyle& inherited = {}) const override;
     void Export(const LitVectorExport& output, const LitVectorPlace& place) const override;
     void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
 
-    /// Of the base line.
+    /// The left end of the base line.
     sglVec3f m_start{0, 0, 0};
     QString m_text;
 

@@ -34,11 +34,10 @@ QString MakeSingleLine(QString text) {
 }
 
 /// The text of the layout as one line that begins on the left.
-QTextLine LayOutLine(QTextLayout& layout) {
+QTextLine LayOutLine(QTextLayout& layout, bool rightToLeft) {
     QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
     option.setWrapMode(QTextOption::NoWrap);
-    option.setTextDirection(CLitVectorFontServer::IsRightToLeft(layout.text()) ? Qt::RightToLeft
-                                                                               : Qt::LeftToRight);
+    option.setTextDirection(rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
     option.setFlags(QTextOption::IncludeTrailingSpaces);
     layout.setTextOption(option);
     layout.beginLayout();
@@ -80,40 +79,73 @@ std::shared_ptr<const LitGlyphShape> BuildGlyphShape(const QRawFont& font, std::
 
 std::shared_ptr<const LitGlyphLine> CLitVectorFontServer::GetGlyphs(const QString& text,
                                                                     const CLitLogFont& font) {
-    constexpr qsizetype MOST_LINES = 20'000;
     if (text.isEmpty()) return std::make_shared<LitGlyphLine>();
-    const LineKey key{text, font.m_Font.faceName, font.m_Font.weight, font.m_Font.italic != 0};
-    if (const auto known = m_lines.constFind(key); known != m_lines.cend()) return *known;
-    if (m_lines.size() >= MOST_LINES) m_lines.clear();
-    return *m_lines.insert(key, std::make_shared<LitGlyphLine>(LayOut(text, font)));
+    const LitLogFont& face = font.m_Font;
+    return GetGlyphs({{text, face.faceName, face.weight, face.italic != 0}}, IsRightToLeft(text))
+        .front();
 }
 
-LitGlyphLine CLitVectorFontServer::LayOut(const QString& text, const CLitLogFont& font) {
-    const QFont outlineFont = MakeOutlineFont(font);
-    QTextLayout layout(MakeSingleLine(text), outlineFont);
-    const QTextLine line = LayOutLine(layout);
+CLitVectorFontServer::GlyphLines CLitVectorFontServer::GetGlyphs(const QList<LitTextPart>& parts,
+                                                                 bool rightToLeft) {
+    constexpr qsizetype MOST_LINES = 20'000;
+    const std::pair key(parts, rightToLeft);
+    if (const auto known = m_lines.constFind(key); known != m_lines.cend()) return *known;
+    if (m_lines.size() >= MOST_LINES) m_lines.clear();
+    return *m_lines.insert(key, LayOut(parts, rightToLeft));
+}
 
-    LitGlyphLine result{.m_glyphs = {}, .m_fAdvance = MeasureText(text, font)};
-    for (const QGlyphRun& run : layout.glyphRuns()) {
-        const QRawFont face = run.rawFont();
-        // A face without a bold or italic form is thickened or slanted as the font asks.
-        GlyphTable& table = m_fonts[QStringLiteral("%1/%2/%3/%4")
-                                        .arg(face.familyName(), face.styleName())
-                                        .arg(int(outlineFont.weight()))
-                                        .arg(int(outlineFont.italic()))];
-        const QList<quint32> indexes = run.glyphIndexes();
-        const QList<QPointF> positions = run.positions();
-        for (qsizetype i = 0; i < indexes.size(); ++i) {
-            std::shared_ptr<const LitGlyphShape>& shape = table[indexes[i]];
-            if (!shape) shape = BuildGlyphShape(face, indexes[i]);
-            result.m_glyphs.push_back({shape,
-                                       {float(positions[i].x() / EM_PIXELS),
-                                        float((line.ascent() - positions[i].y()) / EM_PIXELS)}});
-        }
+CLitVectorFontServer::GlyphLines CLitVectorFontServer::LayOut(const QList<LitTextPart>& parts,
+                                                              bool rightToLeft) {
+    const float largest = std::ranges::max(parts, {}, &LitTextPart::m_fEm).m_fEm;
+    QString text;
+    QList<QTextLayout::FormatRange> fonts;
+    const auto getEm = [&](const LitTextPart& part) {
+        return std::max(1.0, double(EM_PIXELS * part.m_fEm / largest));
+    };
+    for (const LitTextPart& part : parts) {
+        QFont font = MakeOutlineFont(CLitLogFont(
+            {.weight = part.m_nWeight, .italic = part.m_bItalic, .faceName = part.m_face}));
+        font.setPixelSize(qRound(getEm(part)));
+        fonts.push_back({int(text.size()), int(part.m_text.size()), {}});
+        fonts.back().format.setFont(font);
+        text += part.m_text;
     }
-    std::ranges::stable_sort(result.m_glyphs, {},
-                             [](const VectorGlyph& glyph) { return glyph.m_position.x; });
-    return result;
+    QTextLayout layout(MakeSingleLine(text), fonts.front().format.font());
+    if (fonts.size() > 1) layout.setFormats(fonts);
+    const QTextLine line = LayOutLine(layout, rightToLeft);
+
+    GlyphLines lines;
+    for (qsizetype i = 0; i < parts.size(); ++i) {
+        const QFont font = fonts[i].format.font();
+        const double em = getEm(parts[i]);
+        const QList<QGlyphRun> runs = line.glyphRuns(fonts[i].start, fonts[i].length);
+        QRectF box;
+        for (const QGlyphRun& run : runs)
+            box |= run.boundingRect();
+        LitGlyphLine part{{}, float(box.width() / em), float(box.left() / em)};
+        for (const QGlyphRun& run : runs) {
+            QRawFont face = run.rawFont();
+            face.setPixelSize(EM_PIXELS);
+            // A face without a bold or italic form is thickened or slanted as the font asks.
+            GlyphTable& table = m_fonts[QStringLiteral("%1/%2/%3/%4")
+                                            .arg(face.familyName(), face.styleName())
+                                            .arg(int(font.weight()))
+                                            .arg(int(font.italic()))];
+            const QList<quint32> indexes = run.glyphIndexes();
+            const QList<QPointF> positions = run.positions();
+            for (qsizetype i = 0; i < indexes.size(); ++i) {
+                std::shared_ptr<const LitGlyphShape>& shape = table[indexes[i]];
+                if (!shape) shape = BuildGlyphShape(face, indexes[i]);
+                part.m_glyphs.push_back({shape,
+                                         {float((positions[i].x() - box.left()) / em),
+                                          float((line.ascent() - positions[i].y()) / em)}});
+            }
+        }
+        std::ranges::stable_sort(part.m_glyphs, {},
+                                 [](const VectorGlyph& glyph) { return glyph.m_position.x; });
+        lines.push_back(std::make_shared<LitGlyphLine>(std::move(part)));
+    }
+    return lines;
 }
 
 void CLitVectorFontServer::ReleaseAll() {
@@ -136,7 +168,8 @@ std::vector<LitTextStretch> CLitVectorFontServer::FindStretches(const QString& t
     std::vector<LitTextStretch> stretches;
     if (from >= to) return stretches;
     QTextLayout layout(MakeSingleLine(text), MakeOutlineFont(font));
-    for (const QGlyphRun& run : LayOutLine(layout).glyphRuns(from, to - from)) {
+    const QTextLine line = LayOutLine(layout, IsRightToLeft(text));
+    for (const QGlyphRun& run : line.glyphRuns(from, to - from)) {
         const QRectF box = run.boundingRect();
         const LitTextStretch stretch{float(box.left()) * em / EM_PIXELS,
                                      float(box.right()) * em / EM_PIXELS, run.isRightToLeft()};

@@ -35,11 +35,28 @@ struct VectorGlyph {
     sglVec2f m_position;
 };
 
-/// One line of text, laid out from the left.
+/// One line of text, laid out from the left, or a part of one. In em units.
 struct LitGlyphLine {
     std::vector<VectorGlyph> m_glyphs;
-    /// Where the pen ends, in em units.
+    /// Where the pen ends.
     float m_fAdvance = 0;
+    /// Of a part, from the left end of its line.
+    float m_fLeft = 0;
+};
+
+/// A part of a line, in a font of its own.
+struct LitTextPart {
+    QString m_text, m_face;
+    std::int32_t m_nWeight = 400;
+    bool m_bItalic = false;
+    /// The length of an em, compared with those of the other parts.
+    float m_fEm = 1;
+
+    bool operator==(const LitTextPart&) const = default;
+    friend std::size_t qHash(const LitTextPart& part, std::size_t seed = 0) {
+        return qHashMulti(seed, part.m_text, part.m_face, part.m_nWeight, part.m_bItalic,
+                          part.m_fEm);
+    }
 };
 
 /// Letters of a line that stand beside each other and are read in one direction, by their edges
@@ -63,6 +80,9 @@ public:
     /// face, weight and slant count. Line breaks are blanks. Never null; mostly the same object for
     /// the same text.
     std::shared_ptr<const LitGlyphLine> GetGlyphs(const QString& text, const CLitLogFont& font);
+    using GlyphLines = std::vector<std::shared_ptr<const LitGlyphLine>>;
+    /// The same for parts that follow each other in one line, which is read in the given direction.
+    GlyphLines GetGlyphs(const QList<LitTextPart>& parts, bool rightToLeft);
     /// The advance of the same layout, in em units.
     static float MeasureText(const QString& text, const CLitLogFont& font);
     /// From one line to the next, as the font wants it, in em units.
@@ -77,23 +97,12 @@ public:
     void ReleaseAll();
 
 private:
-    struct LineKey {
-        QString m_text, m_face;
-        std::int32_t m_nWeight;
-        bool m_bItalic;
-
-        bool operator==(const LineKey&) const = default;
-        friend std::size_t qHash(const LineKey& key, std::size_t seed) {
-            return qHashMulti(seed, key.m_text, key.m_face, key.m_nWeight, key.m_bItalic);
-        }
-    };
-
-    LitGlyphLine LayOut(const QString& text, const CLitLogFont& font);
+    GlyphLines LayOut(const QList<LitTextPart>& parts, bool rightToLeft);
 
     using GlyphTable = std::map<std::uint32_t, std::shared_ptr<const LitGlyphShape>>;
 
     std::map<QString, GlyphTable> m_fonts;
     /// The lines that were asked for last: copies of a label have the same, and undo brings them
     /// back.
-    QHash<LineKey, std::shared_ptr<const LitGlyphLine>> m_lines;
+    QHash<std::pair<QList<LitTextPart>, bool>, GlyphLines> m_lines;
 };

@@ -53,8 +53,12 @@ void CLitVectorText::Clear() {
 }
 
 void CLitVectorText::SetText(const QString& text, const CLitLogFont& font) {
+    SetGlyphs(m_pFontServer ? m_pFontServer->GetGlyphs(text, font) : GetEmptyLine());
+}
+
+void CLitVectorText::SetGlyphs(const std::shared_ptr<const LitGlyphLine>& line) {
     Clear();
-    if (m_pFontServer) m_line = m_pFontServer->GetGlyphs(text, font);
+    m_line = line;
     if (IsEmpty()) return;
     for (const VectorGlyph& glyph : m_line->m_glyphs) {
         const QRectF box =

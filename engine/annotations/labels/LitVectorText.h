@@ -21,6 +21,7 @@ public:
 
     /// The font's size doesn't count.
     void SetText(const QString& text, const CLitLogFont& font);
+    void SetGlyphs(const std::shared_ptr<const LitGlyphLine>& line);
     void Clear();
     bool IsEmpty() const { return m_line->m_glyphs.empty(); }
     /// In em units.

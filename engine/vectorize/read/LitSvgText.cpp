@@ -4,6 +4,9 @@
 
 namespace {
 
+/// Longer lines are set in several steps: the time for one grows with its square.
+constexpr std::size_t MOST_PIECES = 500;
+
 bool IsXmlSpace(QChar character) {
     return character == u' ' || character == u'\t' || character == u'\n' || character == u'\r';
 }
@@ -26,7 +29,6 @@ void LitSvgTextSetter::MovePen(const QXmlStreamAttributes& attributes,
     if (!y.isEmpty()) m_pen.y = ReadSvgLength(y, em);
     m_pen.x += ReadSvgLength(attributes.value("dx"), em);
     m_pen.y += ReadSvgLength(attributes.value("dy"), em);
-    if (m_line.empty()) m_fLineStart = m_pen.x;
 }
 
 QString LitSvgTextSetter::NormalizeSpace(const QString& characters, bool keep) {
@@ -49,12 +51,11 @@ void LitSvgTextSetter::Add(const QString& characters, const CLitVectorStyle& sty
                            bool shown) {
     const QString text = NormalizeSpace(characters, keepSpace);
     if (text.isEmpty()) return;
-    const auto piece = LitMake<CLitVectorElementText>(m_pFonts);
+    if (m_line.size() == MOST_PIECES) FinishLine();
+    const auto piece = LitMake<CLitVectorElementText>();
     piece->m_style = style;
     piece->m_start = m_pen;
     piece->m_text = text;
-    piece->BuildGlyphs();
-    m_pen.x += piece->GetAdvance();
     m_line.push_back(piece);
     if (shown) m_group.AddChild(piece);
 }
@@ -62,9 +63,30 @@ void LitSvgTextSetter::Add(const QString& characters, const CLitVectorStyle& sty
 void LitSvgTextSetter::FinishLine() {
     m_bBlankDue = false;
     if (m_line.empty()) return;
-    const float shift = (m_pen.x - m_fLineStart) * GetAnchorShare(m_line.front()->m_style);
+    QList<LitTextPart> parts;
+    for (const LitRef<CLitVectorElementText>& piece : m_line) {
+        const CLitVectorStyle& style = piece->m_style;
+        parts.push_back({piece->m_text,
+                         style.m_fontFamily.value_or(QStringLiteral("Arial Unicode MS")),
+                         style.m_bBold ? 700 : 400, style.m_bItalic, style.GetFontSize()});
+    }
+    const CLitVectorStyle& style = m_line.front()->m_style;
+    const bool isRightToLeft = style.m_rightToLeft.value_or(false);
+    const float start = m_line.front()->m_start.x;
+    float left = start, right = start;
+    if (m_pFonts) {
+        const CLitVectorFontServer::GlyphLines glyphs = m_pFonts->GetGlyphs(parts, isRightToLeft);
+        for (std::size_t i = 0; i < glyphs.size(); ++i) {
+            CLitVectorElementText& piece = *m_line[i];
+            piece.SetGlyphs(glyphs[i]);
+            piece.m_start.x += glyphs[i]->m_fLeft * parts[i].m_fEm;
+            left = std::min(left, piece.m_start.x);
+            right = std::max(right, piece.m_start.x + glyphs[i]->m_fAdvance * parts[i].m_fEm);
+        }
+    }
+    const float shift = left - start + (right - left) * GetAnchorShare(style);
     for (const LitRef<CLitVectorElementText>& piece : m_line)
         piece->m_start.x -= shift;
-    m_pen.x -= shift;
+    m_pen.x = (isRightToLeft ? left : right) - shift;
     m_line.clear();
 }

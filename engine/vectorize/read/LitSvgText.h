@@ -1,11 +1,12 @@
 #pragma once
 
 #include "engine/vectorize/LitVectorElement.h"
+#include "engine/vectorize/LitVectorFontServer.h"
 
 #include <QXmlStreamAttributes>
 
-/// Sets the pieces of an SVG text one behind the other. Whoever states a place of its own begins a
-/// new line, which "text-anchor" aligns as a whole.
+/// Sets the pieces of an SVG text one behind the other, as they are read. Whoever states a place of
+/// its own begins a new line, which "text-anchor" aligns as a whole.
 class LitSvgTextSetter {
 public:
     /// The texts go into the group.
@@ -27,8 +28,9 @@ private:
 
     CLitVectorFontServer* const m_pFonts;
     CLitVectorGroup& m_group;
+    /// Each starts where the pen was.
     std::vector<LitRef<CLitVectorElementText>> m_line;
-    float m_fLineStart = 0;
+    /// Moves on by the length of a line once that is finished.
     sglVec3f m_pen{0, 0, 0};
     /// Comes before the next letter.
     bool m_bBlankDue = false;

@@ -9,6 +9,8 @@
 #include <map>
 #include <vector>
 
+class CLitVectorFontServer;
+
 /// Reads groups, paths, the basic shapes, texts and pictures of an SVG file, with gradients as flat
 /// colours, the markers of lines, drawings inside others, and what the file uses again. Other
 /// elements are skipped with their content. What lies beside the page of its drawing, or outside of

@@ -240,5 +240,6 @@ void CLitBomWriter::WriteCell(CLitVectoWriter& writer, const CLitBOMCell& cell, 
                       .m_family = m_font.m_Font.faceName,
                       .m_bBold = title || m_font.m_Font.weight == 700,
                       .m_bItalic = m_font.m_Font.italic != 0,
-                      .m_fTargetWidth = MeasureText(cell.m_Text, title)});
+                      .m_fTargetWidth = MeasureText(cell.m_Text, title),
+                      .m_bRightToLeft = CLitVectorFontServer::IsRightToLeft(cell.m_Text)});
 }

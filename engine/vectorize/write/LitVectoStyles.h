@@ -30,7 +30,7 @@ struct LitVectoPaint {
 
 /// One line of text, as a writer receives it.
 struct LitVectoText {
-    /// The start of the base line.
+    /// The left end of the base line.
     sglVec3f m_position;
     QString m_text;
     CLitColor m_color{0, 0, 0};
@@ -40,6 +40,8 @@ struct LitVectoText {
     bool m_bBold = false;
     bool m_bItalic = false;
     float m_fTargetWidth = 0;
+    /// How words of both directions follow each other.
+    bool m_bRightToLeft = false;
 };
 
 /// A group that a writer opens.

@@ -169,5 +169,9 @@ void CLitVectoWriterSVG::WriteText(const LitVectoText& text) {
                   {"font-family", svg::Printable(text.m_family)}});
     if (text.m_bBold) element.setAttribute("font-weight", "bold");
     if (text.m_bItalic) element.setAttribute("font-style", "italic");
+    if (text.m_bRightToLeft) {
+        element.setAttribute("direction", "rtl");
+        element.setAttribute("text-anchor", "end");
+    }
     element.setText(characters);
 }

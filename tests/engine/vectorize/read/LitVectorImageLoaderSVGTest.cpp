@@ -306,6 +306,32 @@ TEST(SvgReader, PiecesOfATextFollowEachOtherAndAreAlignedTogether) {
         }
 }
 
+TEST(SvgReader, PiecesOfATextStandInTheOrderInWhichTheyAreRead) {
+    // Hebrew letters; the pieces as they are seen from the left.
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"rtl", "\u05d0\u05d1 <tspan>\u05d2</tspan>", " \u05d2|\u05d0\u05d1"},
+        {"ltr", "\u05d0\u05d1 <tspan>\u05d2</tspan>", " \u05d2|\u05d0\u05d1"},
+        {"rtl", "M8 <tspan>x 20</tspan> \u05d0", " \u05d0|M8| x 20"},
+        {"ltr", "\u05d0<tspan> M8</tspan>", "\u05d0| M8"},
+        {"rtl", "\u05d0<tspan> M8</tspan>", " M8|\u05d0"}};
+    for (const auto& [direction, content, wanted] : cases) {
+        const auto drawing =
+            SvgFolder().Read(QString("<text x='300' font-size='20' direction='%1'>%2</text>")
+                                 .arg(direction, content));
+        std::vector<LitVectoText> pieces = PaintRecorder(*drawing).m_texts;
+        std::ranges::sort(pieces, {}, [](const LitVectoText& piece) { return piece.m_position.x; });
+        QStringList words;
+        float pen = pieces.at(0).m_position.x;
+        for (const LitVectoText& piece : pieces) {
+            words << piece.m_text;
+            EXPECT_NEAR(piece.m_position.x, pen, 0.1) << content;
+            pen += piece.m_fTargetWidth;
+        }
+        EXPECT_EQ(words.join('|').toStdString(), wanted) << direction;
+        EXPECT_NEAR(direction == std::string_view("rtl") ? pen : pieces[0].m_position.x, 300, 0.1);
+    }
+}
+
 TEST(SvgReader, LinesOfATextAreSetByTheirDistances) {
     const std::vector<LitVectoText> lines =
         PaintRecorder(

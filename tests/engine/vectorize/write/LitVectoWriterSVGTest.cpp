@@ -114,14 +114,15 @@ TEST_F(SvgWriter, ShapesHaveTheirStylesAndNumbersInAnyLocale) {
 }
 
 TEST_F(SvgWriter, AnyTextComesBackAtItsTargetWidth) {
-    for (const char* text : {"Nut M8", " <Bolt> & \"washer\" \x01"}) {
+    for (const QString text : {"Nut M8", " <Bolt> & \"washer\" \x01", "\u05d0 (M8)"}) {
         Write([&](auto& out) {
             out.WriteText({.m_position = {10, 20, 0},
                            .m_text = text,
                            .m_family = "Arial",
-                           .m_fTargetWidth = 40});
+                           .m_fTargetWidth = 40,
+                           .m_bRightToLeft = CLitVectorFontServer::IsRightToLeft(text)});
         });
-        EXPECT_NEAR(m_folder.Load()->GetBound().max.x, 50, 0.2) << text;
+        EXPECT_NEAR(m_folder.Load()->GetBound().max.x, 50, 0.2) << text.toStdString();
     }
 }
 
