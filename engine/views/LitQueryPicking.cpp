@@ -62,33 +62,28 @@ bool FindCutFace(LitPick& pick, const QPoint& pixel, const std::vector<CLitActor
     return true;
 }
 
-// Of all that could be meant, the one to which the visible surface belongs.
-void IntersectCandidates(LitPick& pick, const QPoint& pixel,
-                         const std::vector<CLitActor*>& candidates, const LitSeenArea& seen,
-                         bool acceptMisses) {
-    sglVec3f surface;
-    if (candidates.empty() || !pick.m_viewport.ReadPointAtPixel(pixel, surface) ||
-        FindCutFace(pick, pixel, candidates, seen))
-        return;
-    const CLitAxis ray = pick.m_viewport.GetPickAxis(pixel);
+/// The candidate whose surface lies nearest to the reference: a ghost, or one of the other parts.
+/// Whatever the axis passes within `reach` is hit.
+void IntersectCandidates(LitPick& pick, const CLitAxis& ray,
+                         const std::vector<CLitActor*>& candidates, const sglVec3f& reference,
+                         double reach, bool acceptMisses, bool ghosts) {
     const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
-    const double pixelLength = seen.GetPixelLength(seen.GetDistance(pixel));
     float nearest = std::numeric_limits<float>::max();
     for (CLitActor* const actor : candidates) {
         const sglGeode* const geode = actor->GetGeometryGeode();
         if (!geode || actor->IsTarget() || actor->IsCameraActor()) continue;
-        if (actor->GetVisibilityMode() == LIT_MODE_GHOSTED ||
+        if ((actor->GetVisibilityMode() == LIT_MODE_GHOSTED) != ghosts ||
             (selections && selections->IsGhosted(actor)))
             continue;
         const CLitFrame& frame = actor->GetWorldFrame();
         CLitIntersectResult hit;
-        CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray), frame.PointToLocal(surface),
-                                      hit, pixelLength / frame.GetXAxis().length());
+        CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray), frame.PointToLocal(reference),
+                                      hit, reach / frame.GetXAxis().length());
         if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) continue;
         if (!acceptMisses && !hit.m_bHit) continue;
         const sglVec3f ownPoint = hit.m_vSurfacePoint, ownVertex = hit.m_vNearestVertex;
         hit.Transform(frame.GetMatrix());
-        const float distance = hit.m_vSurfacePoint.distance(surface);
+        const float distance = hit.m_vSurfacePoint.distance(reference);
         if (distance >= nearest) continue;
         nearest = distance;
         pick.m_pActor = actor;
@@ -97,6 +92,17 @@ void IntersectCandidates(LitPick& pick, const QPoint& pixel,
         pick.m_hit = hit;
         pick.m_point = hit.m_vSurfacePoint;
     }
+}
+
+// Of all that could be meant, the one to which the visible surface belongs.
+void FindVisible(LitPick& pick, const QPoint& pixel, const std::vector<CLitActor*>& candidates,
+                 const LitSeenArea& seen, bool acceptMisses) {
+    sglVec3f surface;
+    if (candidates.empty() || !pick.m_viewport.ReadPointAtPixel(pixel, surface) ||
+        FindCutFace(pick, pixel, candidates, seen))
+        return;
+    IntersectCandidates(pick, pick.m_viewport.GetPickAxis(pixel), candidates, surface,
+                        seen.GetPixelLength(seen.GetDistance(pixel)), acceptMisses, false);
 }
 
 /// The nearest pixel beside which the picture falls off towards the pointer. Whoever aims at an
@@ -247,14 +253,14 @@ void FindSeenSurface(LitPick& pick, const QPoint& pixel) {
     std::vector<CLitActor*> candidates;
     pick.m_viewport.GetPickCandidates(pixel, candidates);
     if (!candidates.empty())
-        IntersectCandidates(pick, pixel, candidates, {pick.m_viewport, pixel, 1}, true);
+        FindVisible(pick, pixel, candidates, {pick.m_viewport, pixel, 1}, true);
 }
 
 void FindSurfaceOf(LitPick& pick, CLitActor& actor) {
     const QPoint& pixel = pick.m_mouse.m_point;
     const LitLensLook look(pick.m_viewport, pixel);
     if (pick.m_viewport.GetCamera())
-        IntersectCandidates(pick, pixel, {&actor}, {pick.m_viewport, pixel, 1}, true);
+        FindVisible(pick, pixel, {&actor}, {pick.m_viewport, pixel, 1}, true);
 }
 
 void FindPickedActor(LitPick& pick) {
@@ -282,11 +288,16 @@ void FindPickedActor(LitPick& pick) {
     if (edge) {
         pick.m_viewport.GetPickCandidates(*edge, beside);
         std::erase_if(beside, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
-        IntersectCandidates(pick, *edge, beside, seen, false);
+        FindVisible(pick, *edge, beside, seen, false);
     }
-    if (!pick.m_pActor) IntersectCandidates(pick, pixel, candidates, seen, false);
-    if (!pick.m_pActor) IntersectCandidates(pick, pixel, candidates, seen, true);
-    if (!pick.m_pActor && edge) IntersectCandidates(pick, *edge, beside, seen, true);
+    if (!pick.m_pActor) FindVisible(pick, pixel, candidates, seen, false);
+    if (!pick.m_pActor) FindVisible(pick, pixel, candidates, seen, true);
+    if (!pick.m_pActor && edge) FindVisible(pick, *edge, beside, seen, true);
+    if (!pick.m_pActor) {
+        // A ghost is meant where nothing stands in it or behind it.
+        const CLitAxis ray = pick.m_viewport.GetPickAxis(pixel);
+        IntersectCandidates(pick, ray, candidates, ray.GetOrigin(), 0, false, true);
+    }
     if (pick.m_pActor) FindCloserVertex(pick, seen, reach);
 }
 

@@ -130,7 +130,7 @@ TEST_F(LitQueryManagerTest, SurfacesAreHitWhereTheMouseIs) {
     EXPECT_TRUE(GetQueries().HasActiveQuery());
 }
 
-TEST_F(LitQueryManagerTest, ThePartIsMeantThatStandsInAGhostNotTheGhost) {
+TEST_F(LitQueryManagerTest, AGhostIsMeantOnlyWhereNoPartStandsInIt) {
     const auto ghost = MakePart(MakeGeode({MakeLitTriangle(1), MakeLitTriangle(1.2f)}));
     GetRoot().PublishChanges();
     GetManager().AddActorsToVisibilitySets({ghost.get()});
@@ -139,6 +139,13 @@ TEST_F(LitQueryManagerTest, ThePartIsMeantThatStandsInAGhostNotTheGhost) {
     const auto tool = Start("surface", -1);
     Click(110, 40);
     EXPECT_EQ(tool->m_actor, m_part);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_NE(tool->m_actor, ghost);
+        GetManager().SetActorVisibilityMode(tool->m_actor.get(), LIT_MODE_HIDDEN);
+        m_viewport->RedrawNow();
+        Click(110, 40);
+    }
+    EXPECT_EQ(tool->m_actor, ghost);
 }
 
 TEST_F(LitQueryManagerTest, ToolsEndAsOftenAsTheyAreDone) {
