@@ -16,8 +16,6 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
 
-#include <QFileInfo>
-
 namespace {
 
 /// Texts of the string table.
@@ -55,7 +53,7 @@ void CLitActor::SetLink(const CLitLink& link) {
 
     const QString path = GetLinkedFile(link);
     const CLitIOManager* const files = m_pVornic->GetIOManager();
-    if (files && !path.isEmpty() && !QFileInfo(path).isFile())
+    if (files && !path.isEmpty())
         if (const QString found = files->FindResourceFile(path); !found.isEmpty())
             m_extras->m_link.m_strValue = found;
 

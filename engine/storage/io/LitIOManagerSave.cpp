@@ -137,31 +137,38 @@ QString GetNamingFolder(const CLitVornic& core) {
 class LitFilesAlong {
 public:
     /// The resources are the document's files by the names that it has had for them.
-    LitFilesAlong(CLitVornic& core, const QString& folder,
+    LitFilesAlong(CLitVornic& core, const QString& document,
                   const std::map<QString, QString>& resources)
         : m_core(core),
-          m_folder(folder),
+          m_folder(CLitIO::GetFolder(document)),
           m_former(GetNamingFolder(core)),
-          m_bCopy(LitGetRealPath(m_former) != LitGetRealPath(folder)) {
+          m_bCopy(LitGetRealPath(m_former) != LitGetRealPath(m_folder)) {
         for (const auto& [reference, file] : resources)
-            if (reference.startsWith(u"../")) m_waysOutside.emplace(file, reference);
+            if (reference.startsWith(u"../") && LitIsPassingFile(file))
+                m_waysOutside.emplace(file, reference);
+        std::map<QString, QString> chapters;
+        if (m_bCopy) chapters = LitReadWaysToChapters(document);
         std::vector<QString> references;
         core.GetSceneManager()->CollectFileReferences(references, false);
         CLitIOManager& io = *core.GetIOManager();
         io.FetchResources(references);
         for (const QString& reference : references) {
             const QString file = LitFindPresentState(io, reference, io.FindResourceFile(reference));
-            // Nothing else may be found under the names of missing files.
-            if (file.isEmpty()) m_names[CLitIO::GetFileName(reference).toLower()];
-            const bool isLost = io.m_lostFiles.contains(reference);
-            if (file.isEmpty() && isLost && !CLitURI(reference).IsRelative())
-                m_written.SetName(reference, GetNameOutside(reference, reference));
-            else if (file.isEmpty() || IsFoundFrom(reference, file))
-                continue;
-            else if (!m_bCopy && IsOutside(reference, file))
+            if (const auto chapter = chapters.find(reference); chapter != chapters.end())
+                m_waysOutside.emplace(file, chapter->second);
+            if (file.isEmpty()) {
+                // Nothing else may be found under the names of missing files.
+                m_names[CLitIO::GetFileName(reference).toLower()];
+                if (io.m_lostFiles.contains(reference) && !CLitURI(reference).IsRelative())
+                    m_written.SetName(reference, GetNameOutside(reference, reference));
+            } else if (IsFoundFrom(reference, file)) {
+                m_staying.push_back({reference, file});
+            } else if (!m_bCopy && IsOutside(reference, file)) {
                 m_written.SetName(reference, GetNameOutside(reference, file));
-            else
+                m_staying.push_back({reference, file});
+            } else {
                 m_files.push_back({reference, file});
+            }
         }
     }
 
@@ -184,8 +191,11 @@ public:
         });
         std::erase_if(copied, [this](const LitPackageResource& file) {
             const QString shared = FindShared(file.m_path);
-            if (!shared.isEmpty()) m_written.SetName(file.m_reference, GetWay(shared));
-            return !shared.isEmpty();
+            if (shared.isEmpty()) return false;
+            m_written.SetName(file.m_reference, GetWay(shared));
+            // Pictures stay as they are shown.
+            if (IsDocument(shared)) m_staying.push_back({file.m_reference, shared});
+            return true;
         });
         if (!copied.empty() && !m_core.GetIOManager()->GetFileOrigins().ConfirmResources(copied))
             return false;
@@ -205,6 +215,10 @@ public:
 
     /// The document has been written. Returns the files that can't be copied.
     QStringList Copy() const {
+        CLitIOManager& io = *m_core.GetIOManager();
+        // From now on the document means these, and the copies.
+        for (const auto& [reference, file] : m_staying)
+            if (io.FindResourceFile(reference) != file) io.SetResource(reference, file);
         QStringList failed;
         std::vector<LitPackageResource> drawings;
         for (const LitPackageResource& file : m_files) {
@@ -212,8 +226,7 @@ public:
             if (!name) continue;
             const QString place = QDir::cleanPath(QDir(m_folder).absoluteFilePath(*name));
             if (!CLitIO::PathExists(place)) {
-                const QString whole =
-                    LitMakeWhole(file.m_path, m_core.GetIOManager()->GetKnownPasswords());
+                const QString whole = LitMakeWhole(file.m_path, io.GetKnownPasswords());
                 if (whole.isEmpty() || !CLitIO::CopyFile(whole, place)) {
                     failed << file.m_path;
                     continue;
@@ -221,9 +234,8 @@ public:
                 if (CLitIO::GetExtension(place).toLower() == u"svg")
                     drawings.push_back({file.m_path, place});
             }
-            // From now on the document means the copy.
-            m_core.GetIOManager()->SetResource(file.m_reference, place);
-            m_core.GetIOManager()->GetFileOrigins().AddChosen(place);
+            io.SetResource(file.m_reference, place);
+            io.GetFileOrigins().AddChosen(place);
         }
         // Now the style sheets are there.
         for (const auto& [drawing, copy] : drawings)
@@ -313,7 +325,6 @@ private:
     /// The document comes back from a package to the place where it used the file together with
     /// others.
     QString FindShared(const QString& file) const {
-        if (!LitIsPassingFile(file)) return {};
         const auto [begin, end] = m_waysOutside.equal_range(file);
         for (auto way = begin; way != end; ++way)
             if (const QString place = FindSame(file, way->second);
@@ -344,10 +355,12 @@ private:
     const QString m_folder, m_former;
     const bool m_bCopy;
     std::vector<LitPackageResource> m_files;
+    /// The saved document leads to these where they are.
+    std::vector<LitPackageResource> m_staying;
     /// By the names of copies, in lower case, the files from which they are made; empty for those
     /// that are missing.
     std::map<QString, QString> m_names;
-    /// By files outside the folder, their names in the document.
+    /// By files, the ways on which the document has had them outside its folder.
     std::multimap<QString, QString> m_waysOutside;
     QStringList m_besideNamesakes;
     LitWrittenFiles m_written;
@@ -567,7 +580,7 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
         demand->GetEditedProducts().LinkCopies(path, *this);
     LitPassingContent passing(*m_pVornic, {path, geometry});
     if (!scene.PrepareSave(false)) return false;
-    LitFilesAlong along(*m_pVornic, CLitIO::GetFolder(path), m_resources);
+    LitFilesAlong along(*m_pVornic, path, m_resources);
     if (!along.Confirm()) return false;
     scene.StopOutlineThread();
     const auto end = qScopeGuard([&scene] { scene.StartOutlineThread(); });

@@ -190,7 +190,7 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
     platform::XmlElement list;
     for (const QString& reference : references) {
         const QString name = LitWrittenFiles::GetName(reference);
-        const QString path = io.FindResourceFile(reference);
+        const QString path = LitFindPresentState(io, reference, io.FindResourceFile(reference));
         const bool isPackage = IsPackage(path);
         if ((!isPackage && !LitIsLooseDocument(path)) ||
             CLitURI(QString(name).replace(u'\\', u'/')).IsRelative() || LitIsPassingFile(path) ||
@@ -210,6 +210,16 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
         chapter.setAttribute("SaveNumber", QString::number(number));
         chapter.setAttribute("Save", LitGetSaveMark(save));
     }
+}
+
+std::map<QString, QString> LitReadWaysToChapters(const QString& document) {
+    std::map<QString, QString> ways;
+    platform::XmlDocument xml;
+    if (IsPackage(document) || !IsExistingFile(document) || !xml.load(document)) return ways;
+    for (const platform::XmlElement& list : xml.documentElement().children("Chapters"))
+        for (const platform::XmlElement& chapter : list.children("Chapter"))
+            ways[chapter.attribute("Reference")] = chapter.attribute("Way");
+    return ways;
 }
 
 void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,

@@ -2,6 +2,7 @@
 
 #include <QStringList>
 
+#include <map>
 #include <vector>
 
 class CLitIOManager;
@@ -38,6 +39,8 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
 /// From now on the document means those that went with it.
 void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,
                           CLitIOManager& io);
+/// By the references of a document that isn't open.
+std::map<QString, QString> LitReadWaysToChapters(const QString& document);
 /// @}
 
 /// Pictures and linked files outside the folder are named by their ways from it. For a document

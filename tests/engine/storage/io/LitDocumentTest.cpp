@@ -1383,6 +1383,41 @@ TEST_F(LitHandbookTest, a_page_that_comes_back_leads_to_the_chapters_that_are_th
     EXPECT_NE(ErrorsOf(*core).find("beside them:  b_1.vrk"), std::string::npos) << ErrorsOf(*core);
 }
 
+TEST_F(LitHandbookTest, who_saves_a_package_over_its_loose_files_goes_on_with_the_chapters_there) {
+    const ScriptedPrompts user;
+    for (const auto& [package, moved] : {std::pair{"sent.vrk", "manual"},
+                                         {"sent.vrk", "moved"},
+                                         {"manual/book/contents.vrk", "manual"}}) {
+        SCOPED_TRACE(std::string(package) + ' ' + moved);
+        for (const char* const folder : {"manual/book", "manual/chapters"})
+            QDir(m_folder.path()).mkpath(folder);
+        SaveChapter("manual/book/a", {});
+        SaveChapter("manual/chapters/b", {});
+        SaveChapter("manual/book/contents", {"manual/book/a", "manual/chapters/b"});
+        Save(*OpenDocument(At("manual/book/contents.vrk")), "manual/book/contents.vrkXml");
+        Save(*OpenDocument(At("manual/book/contents.vrkXml")), package);
+        const LitRef<CLitVornic> core = OpenDocument(At(package));
+        const QString folder = moved + QString("/"), book = folder + "book/contents.vrkXml";
+        ASSERT_TRUE(folder == "manual/" || QDir(m_folder.path()).rename("manual", moved));
+        Save(*core, book.toUtf8());
+        core->SetDocumentPath(At(book));
+        EXPECT_FALSE(QFile::exists(At(folder + "book/b.vrk")));
+        for (const char* const name : {"book/a", "chapters/b"}) {
+            // Made anew.
+            const QString chapter = folder + name;
+            QFile::remove(At(chapter + ".vrk"));
+            SaveChapter(chapter, {});
+            for (const LitRef<CLitVornic>& open : {core, OpenDocument(At(book))}) {
+                CLitActor& part = *Part(*open, QFileInfo(chapter).fileName().toUtf8());
+                EXPECT_TRUE(part.FollowLink());
+                EXPECT_EQ(part.GetLink().m_strValue.toStdString(),
+                          At(chapter + ".vrk").toStdString());
+            }
+        }
+        QDir(At(folder)).removeRecursively();
+    }
+}
+
 TEST_F(LitHandbookTest, a_chapter_that_is_changed_where_it_was_unpacked_keeps_its_new_links) {
     SaveAll(2);
     SaveChapter("b", {});
