@@ -153,14 +153,15 @@ public:
         // Its place is read as that of another product.
         if (!reference.isEmpty()) group->SetInstance(reference, {}, false, false);
         LoadObject(element, *group, created, attach, context);
+        CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
+        // One that holds a copy may stand for its document again.
+        if (demand && context.m_bAsDocument) demand->GetContentNames().OnGroupRead(*group);
         if (reference.isEmpty()) return true;
         LitKeepOwnNumbers(*group, context.m_quantities.GetNumberScale());
         if (const CLitIOManager* const io = m_pVornic->GetIOManager())
             reference = LitFindMovedProduct(context.m_path, reference,
                                             XmlGetAttribute(element, "Way"), *io);
-        CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
         if (demand) demand->GetEditedProducts().ReadXml(*group, element, context);
-        if (demand && context.m_bAsDocument) demand->GetContentNames().OnGroupRead(*group);
         LoadInstance(*group, reference, context);
         if (demand) demand->GetEditedProducts().ApplyTo(*group);
         return true;

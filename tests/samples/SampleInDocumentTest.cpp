@@ -242,6 +242,11 @@ TEST_F(SampleInDocumentTest, is_linked_again_when_it_comes_back_in_a_package) {
     core->GetCommandManager()->PushCommand(taken);
     core->GetCommandManager()->Undo();
     EXPECT_TRUE(IsReference(*SaveAndOpen(*core, "outer.vrkXml"), "left"));
+    // Links know the views of the other one by the names that they had beside it.
+    const auto whole = LitMake<CLitCmdChangeActors>(core.get());
+    whole->RemoveActor(Find(*core, "left"));
+    core->GetCommandManager()->PushCommand(whole);
+    ExpectSameDocument(*core, *SaveAndOpen(*core, "outer.vrkXml"), ROUNDING);
 
     // Nor are its views, once they are changed, also after it was linked again.
     core = OpenDocument(At("sent/outer.vrk"));

@@ -53,7 +53,7 @@ void LitContentNames::WriteXml(const XmlElement& section, const CLitAssyNode& ro
     std::map<QString, const Names*> sorted;
     for (const auto& [group, content] : m_contents)
         if (auto* const node = dynamic_cast<CLitAssyNode*>(content.m_group->GetTarget());
-            node && node->GetRoot() == &root && !group->GetInstanceOfPath().isEmpty())
+            node && node->GetRoot() == &root)
             sorted.emplace(group->GetIdent(), &content.m_names);
     for (const auto& [ident, names] : sorted) {
         const XmlElement element = section.appendElement(CONTENT);

@@ -107,8 +107,7 @@ void CLitLoadOnDemandManager::WriteXml(const platform::XmlElement& element,
     CLitManager::WriteXml(element, context);
     const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!context || !scene || !scene->GetAssyRoot()) return;
-    // Where linked documents are stored in full, all names are.
-    if (!context->m_bEmbed) m_contentNames.WriteXml(element, *scene->GetAssyRoot());
+    m_contentNames.WriteXml(element, *scene->GetAssyRoot());
     m_editedProducts.WriteCopies(element, *scene->GetAssyRoot(), context->m_bEmbed);
 }
 
