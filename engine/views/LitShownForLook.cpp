@@ -98,10 +98,10 @@ void LitShownForLook::Keep(const CLitVornic& core) {
             GetPlace(view).m_former[actor] = {GetState(view, *actor)};
 }
 
-void LitShownForLook::LeaveOut() {
-    for (auto& [view, place] : m_places)
-        for (auto& [actor, former] : place->m_former)
-            former.m_bLeftOut = true;
+void LitShownForLook::LeaveOut(const CLitVornic& core) {
+    for (const auto& [view, actors] : FindFormer(core))
+        for (const auto& [actor, state] : actors)
+            GetPlace(view).m_former.at(actor).m_bLeftOut = true;
 }
 
 LitWithoutLooks::LitWithoutLooks(const CLitVornic& core) {

@@ -43,7 +43,7 @@ public:
     bool HasNews(const CLitVornic& core) const;
     /// He wants the document to keep it.
     void Keep(const CLitVornic& core);
-    void LeaveOut();
+    void LeaveOut(const CLitVornic& core);
 
 private:
     struct Former {

@@ -446,7 +446,7 @@ bool CLitOGLWnd::TakeIntoView(bool isSave) {
     if (isAtOpening && takesLooks)
         shownForLook.Keep(*core);
     else if (isAtOpening)
-        shownForLook.LeaveOut();
+        shownForLook.LeaveOut(*core);
     return true;
 }
 
