@@ -198,8 +198,7 @@ bool CLitViewport::ForwardsCameraEvents() const {
         m_navigator->AreModifiersSuspended())
         return false;
     const CLitCameraActor* const actor = GetCameraActor();
-    return actor && (actor->HasTracks() || actor->IsEyeAnchorAttached() ||
-                     actor->IsTargetAnchorAttached() || m_navigator->IsLinkedToCameraActor());
+    return actor && (actor->IsPrepared() || m_navigator->IsLinkedToCameraActor());
 }
 
 void CLitViewport::OnCameraLocationChanged(CLitActor* camera, CLitPropLocation* location) {

@@ -20,6 +20,7 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitIUpdatableCapture.h"
 #include "engine/views/LitView.h"
+#include "engine/views/navigation/LitReturnToView.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -191,10 +192,29 @@ bool LosesAllItShows(CLitView& view, const CLitCmdChangeActors& removal) {
     return hasShown;
 }
 
+/// What is left may lie beside the picture.
+class ShowRest final : public LitReturnToView {
+public:
+    ShowRest(CLitVornic& core, CLitNavigator& navigator)
+        : LitReturnToView(navigator), m_core(core) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(ShowRest); }
+    bool Apply() override {
+        if (m_bUndone) return LitReturnToView::Apply();
+        m_core.GetSceneManager()->GetSceneRoot();
+        if (m_navigator->MissesScene()) m_navigator->ZoomAll(*m_navigator->GetCamera());
+        return true;
+    }
+
+private:
+    CLitVornic& m_core;
+};
+
 /// Views that came with linked products go with them. So do those that show nothing without the
 /// assemblies that somebody deletes: a product may have become the document's own. What a seen one
-/// had hidden is there again: the animation has its turn.
-void AddRemovalOfViews(CLitCmdComposite& step, const CLitVornic& core,
+/// had hidden is there again: the animation has its turn. True if somebody deletes assemblies, and
+/// parts stay.
+bool AddRemovalOfViews(CLitCmdComposite& step, const CLitVornic& core,
                        const CLitCmdChangeActors& removal) {
     std::vector<CLitKAssyGroup*> groups;
     core.GetSceneManager()->ListAssyGroups(groups);
@@ -222,6 +242,7 @@ void AddRemovalOfViews(CLitCmdComposite& step, const CLitVornic& core,
         views->RemoveView(view.get());
     }
     step.AddCommand(views);
+    return cleansUp;
 }
 
 /// What is drawn on a panel is nowhere without it.
@@ -250,8 +271,11 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     const std::vector<CLitActor*> actors = removal->GetRemoved();
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());
     CameraLeaving(core, gone).AddCommandsTo(step);
-    AddRemovalOfViews(step, core, *removal);
+    const bool cleansUp = AddRemovalOfViews(step, core, *removal);
     step.AddCommand(removal);
+    CLitViewport* const viewport = core.GetCurrentViewport();
+    if (cleansUp && viewport && viewport->GetCamera())
+        step.AddCommand(LitMake<ShowRest>(core, *viewport->GetNavigator()));
     for (CLitAssyNode* const actor : gone)
         if (auto* const capture = dynamic_cast<CLitIUpdatableCapture*>(actor))
             capture->ReleaseView(step, gone);

@@ -2,6 +2,8 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -159,8 +161,16 @@ void CLitSceneManager::ShowDocument() {
     for (const auto& viewport : viewports->GetViewports())
         viewport->HurryNextPicture();
 
-    m_bAwaitsParts = !HasOwnView(viewports->GetCameraActor()->GetNeutralSet());
-    if (!m_bAwaitsParts) LookThrough(*navigator, *viewports->GetCameraActor());
+    CLitCameraActor& camera = *viewports->GetCameraActor();
+    m_bAwaitsParts = !HasOwnView(camera.GetNeutralSet());
+    if (!m_bAwaitsParts) {
+        LookThrough(*navigator, camera);
+        // What it was made for may have been deleted, unless that is only missing, or the document
+        // opens with a title.
+        GetSceneRoot();
+        m_bAwaitsParts = !camera.IsPrepared() && navigator->MissesScene() &&
+                         !navigator->ShowsNotes() && !LitHasMissingContent(*m_root);
+    }
     ShowFirstParts();
     if (wasShown) return;
 

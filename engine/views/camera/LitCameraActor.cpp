@@ -139,6 +139,10 @@ bool CLitCameraActor::IsTargetAnchorAttached() const {
     return anchor && anchor->GetOwner();
 }
 
+bool CLitCameraActor::IsPrepared() const {
+    return HasTracks() || IsEyeAnchorAttached() || IsTargetAnchorAttached();
+}
+
 // The identity for a missing one.
 static CLitFrame GetAnchorFrame(const CLitCameraActor& camera, std::int32_t id) {
     const CLitAnchor* const anchor = camera.FindAnchor(id);

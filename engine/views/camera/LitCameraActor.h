@@ -57,6 +57,8 @@ public:
     /// @}
     bool IsEyeAnchorAttached() const;
     bool IsTargetAnchorAttached() const;
+    /// An author has made it a part of the animation: it has keys, or rides on something.
+    bool IsPrepared() const;
     /// Between eye and target.
     float GetAnchorDistance() const;
     /// @}

@@ -245,10 +245,8 @@ bool CLitCameraActor::IsLeftToUser() const {
     const bool wasUsed = history && !history->GetHistory().empty();
     // One that has seen nothing yet is fitted to the scene when the document is opened.
     const bool hasSeen = HasNeutralProperty(CLitPropAnchor::GetIDOf(LIT_EYE));
-    const bool isPrepared =
-        HasTracks() || IsEyeAnchorAttached() || IsTargetAnchorAttached() || m_bLockDistCOI;
-    return wasUsed && hasSeen && !isPrepared && viewports && !viewports->GetFirstUserView() &&
-           keyframer && keyframer->GetLastKeyTime() <= 0;
+    return wasUsed && hasSeen && !IsPrepared() && !m_bLockDistCOI && viewports &&
+           !viewports->GetFirstUserView() && keyframer && keyframer->GetLastKeyTime() <= 0;
 }
 
 LitRef<CLitPropertySet> CLitCameraActor::MakeRestFromViewport() const {

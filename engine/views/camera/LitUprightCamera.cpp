@@ -19,6 +19,7 @@
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitPropVertical.h"
+#include "engine/views/navigation/LitReturnToView.h"
 #include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -264,30 +265,6 @@ void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesC
     navigator.SetView(seen);
 }
 
-/// Undone, the picture is as it was, be it upright or not. Redone, the change turns it again.
-class ReturnToView final : public CLitCommand {
-public:
-    explicit ReturnToView(CLitNavigator& navigator)
-        : m_navigator(&navigator), m_view(navigator.GetView()) {}
-
-    std::size_t GetObjectSize() const override { return sizeof(ReturnToView); }
-    bool IsIndependent() const override { return true; }
-    bool Apply() override {
-        if (m_bUndone) m_navigator->SetView(m_view);
-        return true;
-    }
-    bool Swap() override {
-        m_bUndone = !m_bUndone;
-        return true;
-    }
-    void Capture() override {}
-
-private:
-    const LitRef<CLitNavigator> m_navigator;
-    const CLitNavigator::View m_view;
-    bool m_bUndone = false;
-};
-
 void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
     const CLitVornic* const core = viewport.GetVornic();
     CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
@@ -299,7 +276,8 @@ void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
     if (StandsUpright(camera->GetFrame(), axes.m_former, axes.m_present)) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     navigator.AnnounceChange();
-    history->PushCommand(LitMake<ReturnToView>(navigator));
+    // Redone, the change turns it again.
+    history->PushCommand(LitMake<LitReturnToView>(navigator));
     CLitNavigator::View view = navigator.GetView();
     std::vector<sglVec3f> corners = GetCorners(
         *core, [](CLitActor& part) { return part.GetVisibilityState() == LIT_LIVING; },

@@ -266,6 +266,11 @@ public:
     /// To the other kind of projection, at once. What lies at the target stays as large as it is.
     void SwitchProjection();
 
+    /// Parts are shown, but all of them lie beside the picture.
+    bool MissesScene() const;
+    /// Annotations or images lie in the picture, or over it.
+    bool ShowsNotes() const;
+
     /// Fitting any camera, at once
     /// @{
     void FitClipPlanes(CLitCamera& camera);

@@ -43,6 +43,27 @@ sglVec3f GetRay(const CLitCamera& camera, const QPointF& pixel, const QSize& siz
     return {float(x * unit), float(y * unit), camera.IsPerspective() ? -1.0f : 0.0f};
 }
 
+/// Where it lies before the camera. Empty for what is beside the picture.
+CLitBBox GetBoxInPicture(CLitActor& actor, const CLitCamera& camera) {
+    CLitBBox box = ToCamera(actor.GetWorldBound(), camera);
+    if (box.isEmpty()) return box;
+    if (camera.IsPerspective()) {
+        if (box.min.z >= 0) return CLitBBox();
+        box.max.z = std::min(box.max.z, box.min.z * 0.001f);
+    }
+    // Measured on the near plane; the near side of the box reaches farthest out.
+    const sglWindow& window = camera.GetFrustum();
+    const double scale = camera.IsPerspective() ? camera.GetNear() / -box.max.z : 1;
+    const double farScale = camera.IsPerspective() ? camera.GetNear() / -box.min.z : 1;
+    const auto isOutside = [&](double low, double high, double from, double to) {
+        return std::min(low * scale, low * farScale) > to ||
+               std::max(high * scale, high * farScale) < from;
+    };
+    const bool isBeside = isOutside(box.min.x, box.max.x, window.left, window.right) ||
+                          isOutside(box.min.y, box.max.y, window.bottom, window.top);
+    return isBeside ? CLitBBox() : box;
+}
+
 CLitBBox GetGizmosBoundIn(CLitViewport* viewport) {
     const CLitKSelectionManager* const selections =
         viewport ? viewport->GetSelectionManager() : nullptr;
@@ -66,27 +87,9 @@ CLitBBox CLitNavigator::GetBoxInSight(const CLitCamera& camera) const {
     CLitBBox sight;
     const CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
     if (!manager) return sight;
-    const sglWindow& window = camera.GetFrustum();
-    for (CLitActor* const actor : manager->GetVisibilitySet(LIT_MODE_SHOWN)) {
-        if (actor->IsSpecialActor() || actor->IsTarget() || !IsSeen(*actor)) continue;
-        CLitBBox box = ToCamera(actor->GetWorldBound(), camera);
-        if (box.isEmpty()) continue;
-        if (camera.IsPerspective()) {
-            if (box.min.z >= 0) continue;
-            box.max.z = std::min(box.max.z, box.min.z * 0.001f);
-        }
-        // Measured on the near plane; the near side of the box reaches farthest out.
-        const double scale = camera.IsPerspective() ? camera.GetNear() / -box.max.z : 1;
-        const double farScale = camera.IsPerspective() ? camera.GetNear() / -box.min.z : 1;
-        const auto isOutside = [&](double low, double high, double from, double to) {
-            return std::min(low * scale, low * farScale) > to ||
-                   std::max(high * scale, high * farScale) < from;
-        };
-        if (isOutside(box.min.x, box.max.x, window.left, window.right) ||
-            isOutside(box.min.y, box.max.y, window.bottom, window.top))
-            continue;
-        sight.Merge(box);
-    }
+    for (CLitActor* const actor : manager->GetVisibilitySet(LIT_MODE_SHOWN))
+        if (!actor->IsSpecialActor() && !actor->IsTarget() && IsSeen(*actor))
+            sight.Merge(GetBoxInPicture(*actor, camera));
     return sight;
 }
 
@@ -101,6 +104,21 @@ bool CLitNavigator::GetSelectionBox(CLitBBox& box) const {
     for (CLitActor* const actor : actors)
         if (IsSeen(*actor)) box.Merge(actor->GetWorldBound());
     return !box.isEmpty();
+}
+
+bool CLitNavigator::MissesScene() const {
+    return m_camera && m_pViewport && !m_pViewport->GetSize().isEmpty() &&
+           !m_pViewport->GetManager()->ComputeMeshBox().isEmpty() &&
+           GetBoxInSight(*m_camera).isEmpty();
+}
+
+bool CLitNavigator::ShowsNotes() const {
+    const auto isInPicture = [this](CLitActor* actor) {
+        return actor->IsPublication() && IsSeen(*actor) &&
+               (actor->Is2dOverlay() || !GetBoxInPicture(*actor, *m_camera).isEmpty());
+    };
+    return std::ranges::any_of(m_pViewport->GetManager()->GetVisibilitySet(LIT_MODE_SHOWN),
+                               isInPicture);
 }
 
 // Planes and target

@@ -14,6 +14,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -1063,4 +1064,27 @@ TEST_F(LitViewTest, ViewsThatShowNothingWithoutADeletedAssemblyGoWithIt) {
     m_core->GetCommandManager()->Undo();
     EXPECT_EQ(Describe(), seen);
     EXPECT_EQ(m_core->GetCurrentView(), alone.get());
+}
+
+TEST_F(LitViewTest, WhatIsLeftAfterADeletionComesIntoSight) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto make = [this](float x, CLitKAssyGroup* parent) {
+        const auto part = MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()}), parent);
+        part->SetLocalFrame(At(x));
+        GetManager().AddActorsToVisibilitySets({part.get()});
+        return part;
+    };
+    const auto gone = make(1000, group.get());
+    const auto left = make(0, nullptr);
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    GetRoot().PublishChanges();
+    navigator.ZoomToBox(*m_viewport->GetCamera(), gone->GetWorldBound());
+    const CLitNavigator::View before = navigator.GetView();
+    commands.DeleteActors({group.get()});
+    EXPECT_FALSE(navigator.MissesScene());
+    EXPECT_FALSE(navigator.GetView().LooksLike(before));
+    m_core->GetCommandManager()->Undo();
+    EXPECT_TRUE(navigator.GetView().LooksLike(before));
 }

@@ -7,6 +7,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -26,6 +27,8 @@ const LitModelReaderRegistrar s_viewsReader({"emptymodel"}, [](CLitSceneManager&
 /// A part, and the views "Left" and "Right" from x = -1 and 1.
 class LitSceneManagerViewsTest : public ViewportFixture {
 protected:
+    static constexpr float ASIDE = 1000;
+
     void SetUp() override {
         m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
         ViewportFixture::SetUp();
@@ -53,6 +56,15 @@ protected:
         GetScene().QueueModel("a.emptymodel");
         GetScene().UpdateScene();
     }
+    /// That is how the document starts.
+    void LookAside() {
+        GetManager().AddActorToVisibilitySet(
+            MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()})).get());
+        LookFrom(ASIDE);
+        GetManager().GetCameraActor()->CaptureFromViewport();
+        GetManager().GetCameraActor()->CaptureNeutralSet();
+        LookFrom(0);
+    }
     /// From the modifier's own value at frame 0 to another at frame 10, where a marker stands.
     void Animate(const LitRef<CLitIModifier>& modifier, const LitRef<CLitProperty>& end) {
         const auto keys = LitMake<CLitKeyMap>();
@@ -70,6 +82,21 @@ protected:
 TEST_F(LitSceneManagerViewsTest, DocumentsOpenWithoutAViewUnlessTheyAskForOne) {
     Load();
     EXPECT_FALSE(m_core->GetCurrentView());
+}
+
+TEST_F(LitSceneManagerViewsTest, DocumentsDontOpenBesideTheirParts) {
+    LookAside();
+    Load();
+    EXPECT_LT(GetCameraX(), 10);
+}
+
+TEST_F(LitSceneManagerViewsTest, AnAnimatedCameraMayLeadToTheParts) {
+    LookAside();
+    const LitRef<CLitIModifier> eye =
+        GetManager().GetCameraActor()->MakeAnchorModifier(CLitCameraActor::LIT_EYE, true);
+    Animate(eye, eye->GetProperty());
+    Load();
+    EXPECT_NEAR(GetCameraX(), ASIDE, 1e-2);
 }
 
 TEST_F(LitSceneManagerViewsTest, TheStartViewIsTheNamedOneOrTheFirst) {
