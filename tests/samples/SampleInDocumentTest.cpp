@@ -262,6 +262,16 @@ TEST_F(SampleInDocumentTest, is_linked_again_when_it_comes_back_in_a_package) {
     EXPECT_EQ(same::ListViews(*again).size(), same::ListViews(*core).size());
 }
 
+TEST_F(SampleInDocumentTest, is_found_by_its_full_path_when_the_document_comes_back_elsewhere) {
+    for (const char* const folder : {"sent", "other/folder"})
+        QDir(s_folder->path()).mkpath(folder);
+    LitRef<CLitVornic> core = OpenDocument(WriteOuter(At("motor.vrkXml").toUtf8(), {"left"}));
+    core = SaveAndOpen(*core, "sent/outer.vrk");
+    const LitRef<CLitVornic> again = SaveAndOpen(*core, "other/folder/outer.vrkXml");
+    EXPECT_EQ(Find(*again, "left")->AsGroup()->GetInstanceOfPath(), At("motor.vrkXml"));
+    ExpectSameDocument(*core, *again, ROUNDING);
+}
+
 TEST_F(SampleInDocumentTest, is_the_same_when_it_is_loaded_later) {
     const QString path = WriteOuter("motor.vrkXml", {"left", "right"});
     const LitRef<CLitVornic> whole = OpenDocument(path);

@@ -258,6 +258,8 @@ struct LitEditedProducts::Product {
     struct Copy {
         /// From the document.
         QString m_way;
+        /// Empty where the document names no more than the way.
+        QString m_fullPath;
         QString m_fileIdent;
         /// What it has beside the tree.
         QSet<QString> m_content;
@@ -535,6 +537,7 @@ void LitEditedProducts::WriteCopies(const XmlElement& section, CLitAssyGroup& ro
         const XmlElement element = section.appendElement(COPY);
         element.setAttribute("Group", group.GetIdent());
         element.setAttribute("Way", copy.m_way);
+        if (!copy.m_fullPath.isEmpty()) element.setAttribute("Path", copy.m_fullPath);
         element.setAttribute("FileIdent", copy.m_fileIdent);
         QStringList content(copy.m_content.begin(), copy.m_content.end());
         content.sort();
@@ -556,11 +559,14 @@ void LitEditedProducts::WriteCopies(const XmlElement& section, CLitAssyGroup& ro
     if (!embeds) return;
     for (CLitKAssyGroup* const group : LitListLinkedDocuments(root)) {
         const QString reference = group->GetInstanceOfPath().replace(u'\\', u'/');
-        const QString way = CLitURI(reference).IsRelative()
-                                ? QDir::cleanPath(reference)
-                                : LitFindWayToProduct(io->GetDocumentPath(), reference);
+        const bool isRelative = CLitURI(reference).IsRelative();
+        const QString way = isRelative ? QDir::cleanPath(reference)
+                                       : LitFindWayToProduct(io->GetDocumentPath(), reference);
         if (way.isEmpty()) continue;
-        Product::Copy copy{way, LitReadFileIdent(group->GetAbsoluteInstanceOfPath(), *io), {}};
+        Product::Copy copy{way,
+                           isRelative ? QString() : reference,
+                           LitReadFileIdent(group->GetAbsoluteInstanceOfPath(), *io),
+                           {}};
         nodes.clear();
         group->CollectNodes(nodes);
         for (CLitAssyNode* const node : nodes)
@@ -586,6 +592,7 @@ void LitEditedProducts::FindCopies(CLitAssyGroup& root) {
         Product& product = Need(*group);
         const QStringList content = element.attribute("Content").split(u'#', Qt::SkipEmptyParts);
         product.m_copy = {element.attribute("Way"),
+                          element.attribute("Path"),
                           element.attribute("FileIdent"),
                           {content.begin(), content.end()}};
         m_namesOfCopies += product.m_copy->m_content;
@@ -625,13 +632,16 @@ std::map<CLitAssyGroup*, QString> LitEditedProducts::FindProducts(const QString&
     for (const auto& [address, product] : m_products) {
         auto* const group = dynamic_cast<CLitAssyGroup*>(product->m_group->GetTarget());
         if (!group || !IsCopy(*group) || !group->GetInstanceOfPath().isEmpty()) continue;
-        const QString place = CLitIO::FindPath(
-            QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + product->m_copy->m_way));
-        // Another document may lie there. What was missing already when the package was made is
-        // still awaited.
-        if (!group->HasChildren() ||
-            (IsExistingFile(place) && LitReadFileIdent(place, io) == product->m_copy->m_fileIdent))
-            products.emplace(group, place);
+        const auto& [way, fullPath, ident, content] = *product->m_copy;
+        // What was missing already when the package was made is still awaited.
+        const bool isAwaited = !group->HasChildren();
+        for (const QString& path :
+             {QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + way), fullPath})
+            // Another document may lie there.
+            if (const QString place = CLitIO::FindPath(path);
+                IsExistingFile(place) && (isAwaited || LitReadFileIdent(place, io) == ident))
+                products.emplace(group, place);
+        if (isAwaited) products.emplace(group, QString());
     }
     return products;
 }
@@ -639,7 +649,9 @@ std::map<CLitAssyGroup*, QString> LitEditedProducts::FindProducts(const QString&
 void LitEditedProducts::LinkCopies(const QString& document, const CLitIOManager& io) {
     for (const auto& [group, place] : FindProducts(document, io)) {
         const Product::Copy& copy = *Find(*group)->m_copy;
-        group->SetInstance(copy.m_way, place, false, group->HasChildren() || place.isEmpty());
+        const QString& fullPath = place.isEmpty() ? copy.m_fullPath : place;
+        group->SetInstance(copy.m_fullPath.isEmpty() ? copy.m_way : fullPath, place, false,
+                           group->HasChildren() || place.isEmpty());
         group->SetInstanceContent(copy.m_content);
     }
 }
