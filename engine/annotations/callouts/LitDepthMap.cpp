@@ -17,8 +17,11 @@ bool LitDepthMap::IsOnLabel(const sglVec2f& point, const sglVec2f& size) const {
 
 bool LitDepthMap::IsFree(const sglVec2f& point, const sglVec2f& size) const {
     const int x = int(point.x + 0.5f), y = m_size.height() - int(point.y + 0.5f);
-    const int reachX = int(size.x / 2 + 0.5f), reachY = int(size.y / 2 + 0.5f);
-    const int squares = std::max(int(std::lround(size.x / std::max(size.y, 1.0f))), 1);
+    // Beyond the picture everything is free.
+    const float width = std::min(size.x, 2 * float(m_size.width())),
+                height = std::min(size.y, 2 * float(m_size.height()));
+    const int reachX = int(width / 2 + 0.5f), reachY = int(height / 2 + 0.5f);
+    const int squares = std::max(int(std::lround(width / std::max(height, 1.0f))), 1);
     // Every second column is the middle of a square, the others are sides.
     for (int i = 0; i <= 2 * squares; ++i) {
         const int column = x - reachX + reachX * i / squares;
