@@ -80,7 +80,7 @@ void LitNoteEditing(CLitModifiable& object, const std::vector<std::int32_t>& ids
     for (const CLitAssyGroup* above = node->GetParent(); above; above = above->GetParent()) {
         // Its content is just coming.
         if (!above->IsInstanceLoaded()) return;
-        isInProduct |= !above->GetInstanceOfPath().isEmpty() || products->IsCopy(*above);
+        isInProduct |= products->IsProduct(*above);
     }
     if (isInProduct) products->KeepFormer(*node, ids);
 }
@@ -98,7 +98,7 @@ void LitNoteEditedContent(CLitAssyGroup& group) {
     if (!products) return;
     std::vector<CLitAssyGroup*> changed;
     for (CLitAssyGroup* above = &group; above; above = above->GetParent()) {
-        if (above->GetInstanceOfPath().isEmpty() && !products->IsCopy(*above)) continue;
+        if (!products->IsProduct(*above)) continue;
         // Its content is just coming.
         if (!above->IsInstanceLoaded()) return;
         changed.push_back(above);
@@ -115,7 +115,6 @@ void LitNoteEdited(const CLitVornic* core, const QString& name) {
     core->GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
     for (CLitAssyNode* const node : nodes)
         if (CLitAssyGroup* const group = node->AsGroup();
-            group &&
-            (group->GetInstanceContent().contains(name) || products->HasCopied(*group, name)))
+            group && products->HasBrought(*group, name))
             return LitNoteEditedContent(*group);
 }

@@ -302,7 +302,7 @@ void LitEditedProducts::KeepFormer(CLitAssyNode& object, const std::vector<std::
                                    const CLitAssyGroup* last) {
     const QString ident = object.GetIdent();
     for (CLitAssyGroup* above = object.GetParent(); above; above = above->GetParent()) {
-        if (!above->GetInstanceOfPath().isEmpty() || IsCopy(*above)) {
+        if (IsProduct(*above)) {
             auto& known = Need(*above).m_former;
             const QString path = ident.mid(above->GetIdent().size() + 1);
             auto former = known.find(path);
@@ -553,8 +553,7 @@ void LitEditedProducts::WriteCopies(const XmlElement& section, CLitAssyGroup& ro
     std::vector<CLitAssyNode*> nodes;
     root.CollectNodes(nodes);
     for (CLitAssyNode* const node : nodes)
-        if (const CLitKAssyGroup* const group = node->AsKGroup();
-            group && group->GetInstanceOfPath().isEmpty() && IsCopy(*group))
+        if (const CLitKAssyGroup* const group = node->AsKGroup(); group && IsCopy(*group))
             write(*group, *Find(*group)->m_copy);
     if (!embeds) return;
     for (CLitKAssyGroup* const group : LitListLinkedDocuments(root)) {
@@ -619,11 +618,13 @@ void LitEditedProducts::SetCopyChanged(CLitAssyGroup& group, bool on) {
 
 bool LitEditedProducts::IsCopy(const CLitAssyGroup& group) const {
     const Product* const product = Find(group);
-    return product && product->m_copy && !product->m_bCopyChanged;
+    return product && product->m_copy && !product->m_bCopyChanged &&
+           group.GetInstanceOfPath().isEmpty();
 }
 
-bool LitEditedProducts::HasCopied(const CLitAssyGroup& group, const QString& name) const {
-    return IsCopy(group) && Find(group)->m_copy->m_content.contains(name);
+bool LitEditedProducts::HasBrought(const CLitAssyGroup& group, const QString& name) const {
+    return IsCopy(group) ? Find(group)->m_copy->m_content.contains(name)
+                         : group.GetInstanceContent().contains(name);
 }
 
 std::map<CLitAssyGroup*, QString> LitEditedProducts::FindProducts(const QString& document,
@@ -631,7 +632,7 @@ std::map<CLitAssyGroup*, QString> LitEditedProducts::FindProducts(const QString&
     std::map<CLitAssyGroup*, QString> products;
     for (const auto& [address, product] : m_products) {
         auto* const group = dynamic_cast<CLitAssyGroup*>(product->m_group->GetTarget());
-        if (!group || !IsCopy(*group) || !group->GetInstanceOfPath().isEmpty()) continue;
+        if (!group || !IsCopy(*group)) continue;
         const auto& [way, fullPath, ident, content] = *product->m_copy;
         // What was missing already when the package was made is still awaited.
         const bool isAwaited = !group->HasChildren();

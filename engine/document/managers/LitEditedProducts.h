@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/scene/tree/LitAssyGroup.h"
+
 #include <QSet>
 #include <QStringList>
 
@@ -9,8 +11,6 @@
 #include <set>
 #include <vector>
 
-class CLitAssyGroup;
-class CLitAssyNode;
 class CLitIOManager;
 class CLitKAssyGroup;
 class CLitLoadContext;
@@ -66,10 +66,14 @@ public:
     void FindCopies(CLitAssyGroup& root);
     /// Whether its content isn't that of the product any more. Then it counts as no copy.
     void SetCopyChanged(CLitAssyGroup& group, bool on);
-    bool IsCopy(const CLitAssyGroup& group) const;
+    /// The group stands for another document, or has a copy that may be linked to it again.
+    bool IsProduct(const CLitAssyGroup& group) const {
+        return !group.GetInstanceOfPath().isEmpty() || IsCopy(group);
+    }
     /// Views and the like of that name came with copies.
     bool IsNameOfCopy(const QString& name) const { return m_namesOfCopies.contains(name); }
-    bool HasCopied(const CLitAssyGroup& group, const QString& name) const;
+    /// Or with this group.
+    bool HasBrought(const CLitAssyGroup& group, const QString& name) const;
     /// The copies whose products are there, with their paths, for a document at that place.
     std::map<CLitAssyGroup*, QString> FindProducts(const QString& document,
                                                    const CLitIOManager& io) const;
@@ -85,6 +89,7 @@ private:
     struct Product;
 
     Product* Find(const CLitAssyGroup& group) const;
+    bool IsCopy(const CLitAssyGroup& group) const;
     Product& Need(CLitAssyGroup& group);
     /// For the groups from the object up to the last one.
     void KeepFormer(CLitAssyNode& object, const std::vector<std::int32_t>& ids,
