@@ -16,6 +16,8 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
 
+#include <QFileInfo>
+
 namespace {
 
 /// Texts of the string table.
@@ -53,7 +55,7 @@ void CLitActor::SetLink(const CLitLink& link) {
 
     const QString path = GetLinkedFile(link);
     const CLitIOManager* const files = m_pVornic->GetIOManager();
-    if (files && !path.isEmpty())
+    if (files && !path.isEmpty() && !QFileInfo(path).isFile())
         if (const QString found = files->FindResourceFile(path); !found.isEmpty())
             m_extras->m_link.m_strValue = found;
 
@@ -67,10 +69,10 @@ bool CLitActor::FollowLink() {
     // The document may have got another file for it since.
     const CLitLink given = m_extras->m_givenLink;
     SetLink(given);
-    if (CLitIOManager* const files = m_pVornic->GetIOManager();
-        files && m_extras->m_link.m_strValue != given.m_strValue)
-        m_extras->m_link.m_strValue =
-            LitFindLinkedFile(*files, GetLinkedFile(given), m_extras->m_link.m_strValue);
+    const QString path = GetLinkedFile(given);
+    CLitIOManager* const files = m_pVornic->GetIOManager();
+    if (const QString file = files ? files->FindResourceFile(path) : QString(); !file.isEmpty())
+        m_extras->m_link.m_strValue = LitFindLinkedFile(*files, path, file);
     if (CLitLinkManager* const links = GetLinks(m_pVornic)) links->Activate(CLitLink(GetLink()));
     return true;
 }
