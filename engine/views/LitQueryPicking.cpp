@@ -105,6 +105,12 @@ void FindVisible(LitPick& pick, const QPoint& pixel, const std::vector<CLitActor
                         seen.GetPixelLength(seen.GetDistance(pixel)), acceptMisses, false);
 }
 
+// The picture needn't have its depth.
+void FindGhost(LitPick& pick, const std::vector<CLitActor*>& candidates) {
+    const CLitAxis ray = pick.m_viewport.GetPickAxis(pick.m_mouse.m_point);
+    IntersectCandidates(pick, ray, candidates, ray.GetOrigin(), 0, false, true);
+}
+
 /// The nearest pixel beside which the picture falls off towards the pointer. Whoever aims at an
 /// outer edge or corner misses the part half of the time.
 std::optional<QPoint> FindEdgeBeside(const LitSeenArea& seen, const QPoint& pixel, int reach) {
@@ -256,11 +262,20 @@ void FindSeenSurface(LitPick& pick, const QPoint& pixel) {
         FindVisible(pick, pixel, candidates, {pick.m_viewport, pixel, 1}, true);
 }
 
+void FindGhost(LitPick& pick) {
+    const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
+    std::vector<CLitActor*> candidates;
+    pick.m_viewport.GetPickCandidates(pick.m_mouse.m_point, candidates);
+    std::erase_if(candidates, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
+    FindGhost(pick, candidates);
+}
+
 void FindSurfaceOf(LitPick& pick, CLitActor& actor) {
     const QPoint& pixel = pick.m_mouse.m_point;
     const LitLensLook look(pick.m_viewport, pixel);
-    if (pick.m_viewport.GetCamera())
-        FindVisible(pick, pixel, {&actor}, {pick.m_viewport, pixel, 1}, true);
+    if (!pick.m_viewport.GetCamera()) return;
+    FindVisible(pick, pixel, {&actor}, {pick.m_viewport, pixel, 1}, true);
+    if (!pick.m_pActor) FindGhost(pick, {&actor});
 }
 
 void FindPickedActor(LitPick& pick) {
@@ -293,11 +308,7 @@ void FindPickedActor(LitPick& pick) {
     if (!pick.m_pActor) FindVisible(pick, pixel, candidates, seen, false);
     if (!pick.m_pActor) FindVisible(pick, pixel, candidates, seen, true);
     if (!pick.m_pActor && edge) FindVisible(pick, *edge, beside, seen, true);
-    if (!pick.m_pActor) {
-        // A ghost is meant where nothing stands in it or behind it.
-        const CLitAxis ray = pick.m_viewport.GetPickAxis(pixel);
-        IntersectCandidates(pick, ray, candidates, ray.GetOrigin(), 0, false, true);
-    }
+    if (!pick.m_pActor) FindGhost(pick, candidates);
     if (pick.m_pActor) FindCloserVertex(pick, seen, reach);
 }
 

@@ -14,6 +14,8 @@ CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area)
 
 /// Sets actor, point and hit from the surface that the picture shows at the pixel, if there is one.
 void FindSeenSurface(LitPick& pick, const QPoint& pixel);
+/// The same for the ghost that is seen there. It is meant where no part stands in it or behind it.
+void FindGhost(LitPick& pick);
 /// The same for one actor, at the pointer.
 void FindSurfaceOf(LitPick& pick, CLitActor& actor);
 /// Sets actor, point and hit from what the pointer means. Labels, dimensions and cutting planes lie

@@ -6,8 +6,10 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitQuery.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitLensLook.h"
+#include "engine/views/LitQueryPicking.h"
 
 std::optional<LitDraggedHandle> LitDraggedHandle::Find(const CLitActor& actor,
                                                        const CLitAnchor* handle) {
@@ -54,7 +56,12 @@ CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel) {
         if (auto* const part = dynamic_cast<CLitActor*>(selections->PickAt(area, false, true)))
             target = part;
     dragged.SetPickable(pickable);
-    return target && target->IsCuttingPlane() ? nullptr : target;
+    if (target && !target->IsCuttingPlane()) return target;
+    CLitViewport* const viewport = core->GetCurrentViewport();
+    if (!viewport) return nullptr;
+    LitPick pick{{pixel, Qt::NoButton, Qt::NoModifier}, *viewport, viewport->GetRenderer().GetDC()};
+    FindGhost(pick);
+    return pick.m_pActor;
 }
 
 std::optional<sglVec3f> FindDropPoint(CLitActor& target, const QPoint& pixel) {

@@ -83,6 +83,11 @@ TEST_F(LitTextDraggingTest, TheAnchorGoesToThePartThatItIsDroppedOn) {
 
     DragBackAndForth(*text, Seen(anchor), {300, 350});
     EXPECT_EQ(anchor->GetOwner(), nullptr);
+
+    GetManager().SetActorVisibilityMode(m_left.get(), LIT_MODE_GHOSTED);
+    DragBackAndForth(*text, Seen(anchor), {170, 210});
+    EXPECT_EQ(anchor->GetOwner(), m_left.get());
+    EXPECT_NEAR(anchor->GetWorldFrame().GetOrigin().z, 0, 1e-3);
 }
 
 TEST_F(LitTextDraggingTest, ALabelWhosePartHasGoneIsPulledToAnother) {
