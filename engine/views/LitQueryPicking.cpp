@@ -84,7 +84,9 @@ void IntersectCandidates(LitPick& pick, const CLitAxis& ray,
         const sglVec3f ownPoint = hit.m_vSurfacePoint, ownVertex = hit.m_vNearestVertex;
         hit.Transform(frame.GetMatrix());
         const float distance = hit.m_vSurfacePoint.distance(reference);
-        if (distance >= nearest) continue;
+        const bool isBehindViewer =
+            ray.GetDirection().dot(hit.m_vSurfacePoint - ray.GetOrigin()) < 0;
+        if (distance >= nearest || isBehindViewer) continue;
         nearest = distance;
         pick.m_pActor = actor;
         pick.m_ownPoint = ownPoint;
