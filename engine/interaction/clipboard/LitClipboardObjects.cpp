@@ -132,8 +132,9 @@ QStringList GetOwnerNames(const platform::XmlElement& copy) {
 /// The value follows from the others, the parts and the camera: what a measurement reads and what
 /// is noted of its parts, where a label stands.
 bool IsPassing(const CLitActor& actor, const QString& key) {
-    constexpr QStringView MEASURED[] = {u"Text.String", u"Quotation.Corner", u"Quotation.Corners",
-                                        u"Quotation.Face", u"Quotation.Radii"};
+    constexpr QStringView MEASURED[] = {u"Text.String",       u"Quotation.Corner",
+                                        u"Quotation.Corners", u"Quotation.Face",
+                                        u"Quotation.Radii",   u"Quotation.Shape"};
     if (actor.IsMeasurement() && std::ranges::find(MEASURED, key) != std::end(MEASURED))
         return true;
     if (const auto* const text = dynamic_cast<const CLitText*>(&actor);

@@ -23,8 +23,16 @@ enum LitSymbolCode : std::int32_t {
 inline constexpr std::uint32_t LIT_KINDS_MEASUREMENT =
     LIT_KIND_PUBLICATION | LIT_KIND_ANNOTATION | LIT_KIND_MEASUREMENT;
 
-/// In CLitQuotation::m_radii.
+/// What an anchor was put on, in CLitQuotation::m_radii.
+/// @{
+/// Between the ends of an edge, as the corners of a cut are; or the measured edge is one of the
+/// part.
 inline constexpr float LIT_WITHIN_EDGE = -1;
+inline constexpr float LIT_AT_CORNER = -2;
+inline constexpr float LIT_ON_ROUND_FACE = -3;
+/// Around some parts of a group or document.
+inline constexpr float LIT_ON_BOX = -4;
+/// @}
 
 /// What an anchor's frame stands for: that keeps its direction on a part that is stretched.
 enum class LitAnchored {
@@ -108,9 +116,11 @@ public:
     void SetEdgeSize(float& field, float size);
 
     /// Of the circles in whose centres anchors 0 to 2 were put, in the coordinates of their parts;
-    /// LIT_WITHIN_EDGE for points between the ends of an edge, as the corners of a cut are, and
-    /// where the measured edge is one of the part; 0 for others.
+    /// 0 for points of which nobody knows.
     sglVec3f m_radii;
+    /// Of the measured parts when the reading was last compared with them: a length that is another
+    /// once they have changed. 0 if nobody knows.
+    float m_fShape = 0;
 
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;

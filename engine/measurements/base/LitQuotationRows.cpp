@@ -166,6 +166,10 @@ void LitQuotationRows::AddRadii(Table& table) {
         MakePropertyPrototype<CLitPropVect>(u"Quotation.Radii",
                                             {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
         [](CLitQuotation& measurement) { return &measurement; }, &CLitQuotation::m_radii);
+    table.AddField(
+        MakePropertyPrototype<CLitProp<float>>(u"Quotation.Shape",
+                                               {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+        [](CLitQuotation& measurement) { return &measurement; }, &CLitQuotation::m_fShape);
 }
 
 void LitQuotationRows::AddCenterValue(Table& table) {

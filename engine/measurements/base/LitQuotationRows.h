@@ -34,9 +34,9 @@ struct LitQuotationRows {
     /// "Quotation.Side", of a kind that only takes its x axis from the anchors.
     static void AddSide(Table& table);
     /// "Quotation.Corners": whether the value is that of corners or an edge of the parts; and
-    /// "Quotation.Radii".
+    /// what AddRadii adds.
     static void AddBetweenCorners(Table& table);
-    /// "Quotation.Radii": see CLitQuotation::m_radii.
+    /// "Quotation.Radii" and "Quotation.Shape": see CLitQuotation::m_radii and m_fShape.
     static void AddRadii(Table& table);
 
     /// A member of the drawable's geometry; `get(drawable)` returns a reference to it. Numbers that

@@ -46,9 +46,7 @@ LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitKAssyGroup* owner, 
         dimension->AddAnchor(anchor.get());
     }
     dimension->UpdateFromAnchors();
-    // Several parts may be some of their group.
-    dimension->GetDrawableAs<CLitDrawQuotationBetweenPoints>()->m_bOfBox =
-        !HasBoxAnotherSize(core, *dimension);
+    NoteMeasuredBox(core, *dimension);
     dimension->SetPosition(dimension->GetWorldFrame().PointToLocal(labelPoint));
     dimension->SetDisplayName(name);
     ApplyCurrentStyle(core, *dimension);

@@ -84,7 +84,7 @@ protected:
             QFile file(name);
             ASSERT_TRUE(file.open(QFile::ReadWrite));
             QString text = QString::fromUtf8(file.readAll());
-            text.remove(QRegularExpression("<Quotation.(Corner|Radii) [^>]*>"));
+            text.remove(QRegularExpression("<Quotation.(Corner|Radii|Shape) [^>]*>"));
             text.replace("<Quotation.Corners Value=\"1\"/>", "<Quotation.Corners Value=\"0\"/>");
             file.resize(0);
             file.write(text.toUtf8());
@@ -100,10 +100,10 @@ protected:
         CLitActor* const part = *std::ranges::find_if(actors, &CLitActor::IsMesh);
         const auto other = test::AddSolid(*m_core, corners);
         EXPECT_TRUE(CLitSceneManager::SwapMeshGeometry(part, other.get()));
+        GetRoot().RemoveChild(other.get());
         m_core->GetErrorManager()->RemoveAllErrors();
         TellOfChangedParts(*m_core);
         EXPECT_TRUE(CLitSceneManager::SwapMeshGeometry(part, other.get()));
-        GetRoot().RemoveChild(other.get());
         return ErrorsOf(*m_core);
     }
 
@@ -146,7 +146,9 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     } cases[] = {{"wider", {.width = 0.7f}, {width, toEdge, toSide, corner, length}},
                  {"narrower", {.width = 0.5f}, {width, toEdge, toSide, corner, length}},
                  {"higher", {.height = 0.5f}, {corner, height}},
-                 {"larger", {.width = 0.7f, .height = 0.5f}, {width, toSide, length, height}},
+                 {"larger",
+                  {.width = 0.7f, .height = 0.5f},
+                  {width, toEdge, toSide, corner, length, height}},
                  {"larger arc", {.radius = 0.9f}, {radius, arc, height}},
                  {"longer arc", {.angle = 1.7f}, {arc, length}}};
     for (const auto& [change, present, told] : cases) {
@@ -157,6 +159,64 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
             EXPECT_EQ(message.contains(reading + u':'), told.contains(reading))
                 << reading.toStdString() << " in " << message.toStdString();
     }
+}
+
+TEST_F(LitFormerSizesTest, OfAnEqualPartAreNotToldWhereverItLies) {
+    const auto makePart = [](const CLitFrame& place) {
+        test::Corners corners = MakePart({});
+        for (sglVec3f& corner : corners)
+            corner = place.PointToGlobal(corner);
+        return corners;
+    };
+    test::AddSolid(*m_core, makePart({}));
+    const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT}, below{0.9f, -0.2f, FRONT};
+    EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({left, below}), "");
+    EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({right, GetRim({}, 0.5f)}), "");
+    EXPECT_NE(Measure<CLitQueryQuotationAngle>({left, right, below}), "");
+    EXPECT_NE(Measure<CLitQueryQuotationLinear>({{0.6f, 0.2f, FRONT}}), "");
+    const QString corner = Measure<CLitQueryText1Point>({right}, {}, LitLabelMode::COORDINATES);
+    SaveAtRestAndReopen();
+    CLitFrame moved, turned;
+    moved.SetOrigin({3, 0.1f, 0.2f});
+    turned.RotateAround({1, 0, 0}, {1, 2, 3}, 0.7f);
+    for (const CLitFrame& place : {moved, turned, test::MakeScaled({-1, 1, 1})}) {
+        const QString message = QString::fromStdString(TellOfOtherPart(makePart(place)));
+        EXPECT_EQ(message.count(u':'), 2) << message.toStdString();
+        EXPECT_TRUE(message.contains(corner)) << message.toStdString();
+    }
+}
+
+TEST_F(LitFormerSizesTest, AreToldUntilTheDocumentIsSaved) {
+    const auto part = test::AddSolid(*m_core, MakePart({.width = 0.7f}));
+    const sglVec3f left{0.3f, 0.2f, FRONT}, right{1, 0.2f, FRONT};
+    EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({left, right}), "");
+    const auto other = test::AddSolid(*m_core, MakePart({}));
+    EXPECT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
+    GetRoot().RemoveChild(other.get());
+    m_core->GetIOManager()->SetIOCompressionBits(16);
+    for (const bool isTold : {true, false, false}) {
+        SaveAtRestAndReopen();
+        TellOfChangedParts(*m_core);
+        EXPECT_EQ(ErrorsOf(*m_core) != "", isTold);
+    }
+}
+
+TEST_F(LitFormerSizesTest, OfSomePartsAreToldOnceOneOfThemHasGrown) {
+    const auto makePart = [](float left, float width) {
+        test::Corners corners = test::MakeCubeCorners();
+        for (sglVec3f& corner : corners)
+            corner = {left + (corner.x + 1) * width / 2, corner.y * 0.3f, corner.z * 0.3f};
+        return corners;
+    };
+    const auto first = test::AddSolid(*m_core, makePart(-1, 0.4f)),
+               second = test::AddSolid(*m_core, makePart(-0.4f, 0.5f)),
+               third = test::AddSolid(*m_core, makePart(0.3f, 0.5f));
+    const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
+    overall->SetObjects({first.get(), second.get()});
+    GetHistory().PushCommand(overall);
+    SaveAtRestAndReopen();
+    EXPECT_EQ(TellOfOtherPart(makePart(-1, 0.5f)), "");
+    EXPECT_NE(TellOfOtherPart(makePart(-1.1f, 0.5f)), "");
 }
 
 TEST_F(LitFormerSizesTest, OfAllPartsAreToldOnceOneOfThemHasGrown) {
@@ -322,6 +382,7 @@ void LitFormerSizesTest::CheckBoresAndAngles(bool isOlder) {
     } cases[] = {
         {"finer", {.sides = 64}, {}},
         {"coarser", {.sides = 20}, {}},
+        {"no longer round", {.sides = 8}, {}},
         {"second bore", {.second = {-0.35f, 0.4f}}, {true, true, false, false, false}},
         {"far away", {.second = {-0.4f, -0.5f}}, {true, true, false, false, false}},
         {"first bore", {.first = {-1, 0.3f}}, {true, false, false, false, false}},
@@ -359,6 +420,25 @@ void LitFormerSizesTest::CheckBoresAndAngles(bool isOlder) {
 TEST_F(LitFormerSizesTest, OfBoresAndAnglesAreTold) { CheckBoresAndAngles(false); }
 
 TEST_F(LitFormerSizesTest, OfBoresAndAnglesInOlderDocumentsAreTold) { CheckBoresAndAngles(true); }
+
+TEST_F(LitFormerSizesTest, AcrossAShaftAreToldOnceItIsThicker) {
+    // Along x. The cut through its axis has corners where the mesh has them.
+    const auto makePart = [](float radius, float length, int sides = 48) {
+        test::Corners corners = test::MakeTubeCorners(radius, 0, length, sides);
+        for (sglVec3f& corner : corners)
+            corner = {corner.z, corner.x, corner.y};
+        return corners;
+    };
+    test::AddSolid(*m_core, makePart(0.3f, 1.6f));
+    test::AddPlane(*m_core, {}, {0, 0, -1});
+    const QString across =
+        Measure<CLitQueryQuotationBetweenPoints>({{0, 0.295f, 0}, {0, -0.295f, 0}});
+    EXPECT_NE(across, "");
+    SaveAtRestAndReopen();
+    EXPECT_EQ(TellOfOtherPart(makePart(0.3f, 1.6f, 64)), "");
+    EXPECT_EQ(TellOfOtherPart(makePart(0.3f, 1.8f)), "");
+    EXPECT_NE(TellOfOtherPart(makePart(0.35f, 1.6f)), "");
+}
 
 TEST_F(LitFormerSizesTest, CornersOfACutLieOnEdgesOfThePart) {
     const Sizes sizes;
