@@ -36,7 +36,7 @@ enum LitFileError : int {
     /// Document, others to which it leads.
     LIT_FILE_WITHOUT_LOOSE = 70020,
     /// Document, names of others to which it leads.
-    LIT_FILE_BESIDE_NAMESAKES = 70036,
+    LIT_FILE_BESIDE_OTHERS = 70036,
     LIT_FILE_HOLDS_LOST = 70007,
     LIT_FILE_HOLDS_COPIES = 70017,
     /// Address of a page, or of something else for which no program is found.

@@ -244,8 +244,8 @@ public:
         return failed;
     }
 
-    /// Copies of linked documents that have got other names.
-    const QStringList& GetBesideNamesakes() const { return m_besideNamesakes; }
+    /// Copies of linked documents that differ from what was in their places.
+    const QStringList& GetBesideOthers() const { return m_besideOthers; }
 
 private:
     bool NameStyleSheets(const QString& drawing, const QString& copy) const {
@@ -304,32 +304,36 @@ private:
                                        LitHasStateOf(place, file, *m_core.GetIOManager()));
     }
 
-    /// The file that lies on that way from the folder, if it is the same.
-    QString FindSame(const QString& file, const QString& way) const {
+    /// The file that lies on that way from the folder; empty for none.
+    QString FindPlace(const QString& way) const {
         const QString place =
             CLitIO::FindPath(QDir::cleanPath(QDir(m_folder).absoluteFilePath(way)));
-        return IsExistingFile(place) && IsPresentAt(place, file) ? place : QString();
+        return IsExistingFile(place) ? place : QString();
     }
 
     /// The same lies in the folder already, where the document's own name leads, or on the same way
     /// as in its former folder. Empty when something else does, or nothing.
-    QString FindSame(const LitPackageResource& file) const {
+    QString FindSame(const LitPackageResource& file) {
         const QString path = QString(file.m_reference).replace(u'\\', u'/');
         for (const QString& way :
              {path, CLitURI(path).IsRelative() ? path : QDir(m_former).relativeFilePath(path)})
-            if (const QString place = FindSame(file.m_path, way); IsBelow(place))
-                return GetWay(place);
+            if (const QString place = FindPlace(way); IsBelow(place)) {
+                if (IsPresentAt(place, file.m_path)) return GetWay(place);
+                m_differing.insert(file.m_path);
+            }
         return {};
     }
 
     /// The document comes back from a package to the place where it used the file together with
     /// others.
-    QString FindShared(const QString& file) const {
+    QString FindShared(const QString& file) {
         const auto [begin, end] = m_waysOutside.equal_range(file);
         for (auto way = begin; way != end; ++way)
-            if (const QString place = FindSame(file, way->second);
-                !place.isEmpty() && !LitIsPassingFile(place))
-                return place;
+            if (const QString place = FindPlace(way->second);
+                !place.isEmpty() && !LitIsPassingFile(place)) {
+                if (IsPresentAt(place, file)) return place;
+                m_differing.insert(file);
+            }
         return {};
     }
 
@@ -341,13 +345,14 @@ private:
         const auto isTaken = [&](const QString& wanted) {
             const QString present = CLitIO::FindPath(m_folder + u'/' + wanted);
             const auto [owner, isNew] = m_names.try_emplace(wanted.toLower(), file);
-            return owner->second.isEmpty() || !IsSame(owner->second, file) ||
-                   (!present.isEmpty() && !IsPresentAt(present, file));
+            const bool differs = !present.isEmpty() && !IsPresentAt(present, file);
+            if (differs) m_differing.insert(file);
+            return differs || owner->second.isEmpty() || !IsSame(owner->second, file);
         };
         QString name = CLitIO::GetFileName(file);
         for (int number = 1; isTaken(name); ++number)
             name = QStringLiteral("%1_%2.%3").arg(title, QString::number(number), extension);
-        if (IsDocument(file) && name != CLitIO::GetFileName(file)) m_besideNamesakes << name;
+        if (IsDocument(file) && m_differing.contains(file)) m_besideOthers << name;
         return name;
     }
 
@@ -362,7 +367,9 @@ private:
     std::map<QString, QString> m_names;
     /// By files, the ways on which the document has had them outside its folder.
     std::multimap<QString, QString> m_waysOutside;
-    QStringList m_besideNamesakes;
+    /// Files in whose places others lie.
+    std::set<QString> m_differing;
+    QStringList m_besideOthers;
     LitWrittenFiles m_written;
 };
 
@@ -636,8 +643,8 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     if (isSaved && viewports) viewports->SaveViewThumbnails(CLitIO::GetFolder(path));
     if (const QStringList failed = isSaved ? along.Copy() : QStringList(); !failed.isEmpty())
         LitReportFileError(m_pVornic, LIT_FILE_LEFT_BEHIND, {target, LitListFiles(failed)});
-    if (const QStringList& names = along.GetBesideNamesakes(); isSaved && !names.isEmpty())
-        LitReportFileError(m_pVornic, LIT_FILE_BESIDE_NAMESAKES, {target, LitListFiles(names)});
+    if (const QStringList& names = along.GetBesideOthers(); isSaved && !names.isEmpty())
+        LitReportFileError(m_pVornic, LIT_FILE_BESIDE_OTHERS, {target, LitListFiles(names)});
     if (const QStringList lost = isSaved ? passing.ListLost() : QStringList(); !lost.isEmpty())
         LitReportFileError(m_pVornic, LIT_FILE_HOLDS_LOST, {target, LitListFiles(lost)});
     if (!isSaved) SetVersionHistory(history);

@@ -1380,7 +1380,7 @@ TEST_F(LitHandbookTest, a_page_that_comes_back_leads_to_the_chapters_that_are_th
     const LitRef<CLitVornic> page = OpenDocument(At("home/contents.vrkXml"));
     EXPECT_EQ(Follow(*page, "a").toStdString(), At("home/a.vrk").toStdString());
     EXPECT_EQ(Follow(*page, "b").toStdString(), At("home/b_1.vrk").toStdString());
-    EXPECT_NE(ErrorsOf(*core).find("beside them:  b_1.vrk"), std::string::npos) << ErrorsOf(*core);
+    EXPECT_NE(ErrorsOf(*core).find("beside it:  b_1.vrk"), std::string::npos) << ErrorsOf(*core);
 }
 
 TEST_F(LitHandbookTest, who_saves_a_package_over_its_loose_files_goes_on_with_the_chapters_there) {
@@ -1416,6 +1416,28 @@ TEST_F(LitHandbookTest, who_saves_a_package_over_its_loose_files_goes_on_with_th
         }
         QDir(At(folder)).removeRecursively();
     }
+}
+
+TEST_F(LitHandbookTest, who_saves_a_package_over_its_loose_files_hears_of_chapters_changed_in_it) {
+    const ScriptedPrompts user;
+    for (const char* const folder : {"manual/book/parts", "manual/chapters"})
+        QDir(m_folder.path()).mkpath(folder);
+    const QString book = "manual/book/contents";
+    for (const char* const name :
+         {"manual/book/parts/a", "manual/book/parts/c", "manual/chapters/b"})
+        SaveChapter(name, {});
+    SaveChapter(book, {"manual/book/parts/a", "manual/book/parts/c", "manual/chapters/b"});
+    Save(*OpenDocument(At(book + ".vrk")), (book + ".vrkXml").toUtf8());
+    Save(*OpenDocument(At(book + ".vrkXml")), "sent.vrk");
+    ASSERT_TRUE(QDir(m_folder.path()).rename("manual", "moved"));
+    const LitRef<CLitVornic> core = OpenDocument(At("sent.vrk"));
+    for (const char* const name : {"a", "b"}) {
+        const QString chapter = Follow(*core, name);
+        ASSERT_TRUE(OpenDocument(chapter)->GetIOManager()->SaveByExtension({}, chapter, {}));
+    }
+    Save(*core, "moved/book/contents.vrkXml");
+    EXPECT_NE(ErrorsOf(*core).find("beside it:  b.vrk a.vrk"), std::string::npos)
+        << ErrorsOf(*core);
 }
 
 TEST_F(LitHandbookTest, a_chapter_that_is_changed_where_it_was_unpacked_keeps_its_new_links) {
