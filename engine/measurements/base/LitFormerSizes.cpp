@@ -347,6 +347,17 @@ public:
         return found;
     }
 
+    /// Where it may have been moved to: a large part has too many places to try them all.
+    std::vector<sglVec3f> FindNextPlaces() const {
+        constexpr std::size_t MOST = 100;
+        std::vector<sglVec3f> places = FindAlike(m_place);
+        const std::size_t count = std::min(places.size(), MOST);
+        std::ranges::partial_sort(places, places.begin() + std::ptrdiff_t(count), {},
+                                  [&](const sglVec3f& place) { return place.distance(m_place); });
+        places.resize(count);
+        return places;
+    }
+
     /// Whether the part has the like at the end of the way, as far as that matters to the distance.
     bool IsThere(const sglVec3f& way = {}) const {
         const bool isHere = way == sglVec3f();
@@ -382,7 +393,7 @@ bool HasAnotherDistance(const MeasuredPoint& first, const MeasuredPoint& second)
     if (!first.HasPart() || !second.HasPart()) return false;
     const bool isFirst = first.IsThere(), isSecond = second.IsThere();
     if (isFirst || isSecond) return isFirst != isSecond;
-    return std::ranges::none_of(first.FindAlike(first.GetPlace()), [&](const sglVec3f& place) {
+    return std::ranges::none_of(first.FindNextPlaces(), [&](const sglVec3f& place) {
         return second.IsThere(place - first.GetPlace());
     });
 }
@@ -404,7 +415,7 @@ bool HasAnotherAngle(const MeasuredPoint& vertex, const MeasuredPoint& first,
         return hasArm(corner, first) && hasArm(corner, second);
     };
     return vertex.IsThere() ? !isLike(vertex.GetPlace())
-                            : std::ranges::none_of(vertex.FindAlike(vertex.GetPlace()), isLike);
+                            : std::ranges::none_of(vertex.FindNextPlaces(), isLike);
 }
 
 /// Whether the faces meet in an edge of the part.
