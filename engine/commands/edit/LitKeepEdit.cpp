@@ -379,8 +379,8 @@ private:
 
     void KeepInView(CLitView& view, CLitModifiable& object, CLitProperty& value) {
         if (auto* const viewport = dynamic_cast<CLitViewport*>(&object))
-            if (const auto camera = LitTurnCamera(view, *viewport, value))
-                m_values->SetInView(view, *viewport->GetNavigator(), camera);
+            for (const auto& turned : LitTurnCamera(view, *viewport, value))
+                m_values->SetInView(view, *viewport->GetNavigator(), turned);
         m_values->SetInView(view, object, &value);
     }
 

@@ -26,6 +26,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <optional>
 #include <set>
 #include <utility>
@@ -37,43 +38,67 @@ bool IsEdited(const CLitVornic* core) {
     return core && !core->IsChangingView() && LitIsEditing(*core);
 }
 
-/// Around what is looked at, as the vertical axis has turned.
-sglMatrixf GetTurn(const sglVec3f& target, const CLitFrame& former, const CLitFrame& present) {
-    return sglMatrixf::translation(target) * present.GetMatrix() * former.GetInverseMatrix() *
-           sglMatrixf::translation(-target);
+struct AxesChange {
+    CLitFrame m_former, m_present;
+    bool IsNone() const { return m_present.IsNear(m_former); }
+};
+
+/// Who looks like that sees the present axis upright: the camera was placed for it.
+bool StandsUpright(const CLitFrame& seen, const AxesChange& axes) {
+    const auto isUpright = [&seen](const CLitFrame& vertical) {
+        const sglVec3f up = seen.VectorToLocal(vertical.GetZAxis());
+        return std::abs(up.x) < 1e-3f && up.y > -1e-3f;
+    };
+    return isUpright(axes.m_present) && !isUpright(axes.m_former);
 }
 
-/// Who looks like that sees the axis upright.
-bool IsUpright(const CLitFrame& seen, const CLitFrame& vertical) {
-    const sglVec3f up = seen.VectorToLocal(vertical.GetZAxis());
-    return std::abs(up.x) < 1e-3f && up.y > -1e-3f;
+/// How the document is now, in a view, or at some time of the animation.
+struct Moment {
+    /// By the id of the property.
+    std::function<LitRef<CLitProperty>(CLitModifiable&, std::int32_t)> m_findValue;
+    std::function<bool(CLitActor&)> m_isSeen;
+
+    template <class Property>
+    LitRef<Property> Find(CLitModifiable& object, QStringView key) const {
+        const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+        return LitRef<Property>(dynamic_cast<Property*>(m_findValue(object, id).get()));
+    }
+};
+
+Moment GetPresent() {
+    return {[](CLitModifiable& object, std::int32_t id) { return object.GetPropertyById(id); },
+            [](CLitActor& part) { return part.GetVisibilityState() == LIT_LIVING; }};
 }
 
-/// It was placed for the present axis.
-bool StandsUpright(const CLitFrame& seen, const CLitFrame& former, const CLitFrame& present) {
-    return IsUpright(seen, present) && !IsUpright(seen, former);
+Moment GetMomentOf(CLitView& view) {
+    return {[&view](CLitModifiable& object, std::int32_t id) { return view.GetRecord(object, id); },
+            [&view](CLitActor& part) { return view.StateContains(LIT_MODE_SHOWN, &part); }};
 }
 
-std::int32_t GetLocationId() {
-    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Location");
-    return s_nId;
+/// Without a frame, at rest.
+Moment GetMomentAt(std::optional<std::int32_t> frame) {
+    return {[frame](CLitModifiable& object, std::int32_t id) {
+                CLitTrack* const track = frame ? object.GetTrack(id) : nullptr;
+                return track && !track->IsEmpty()
+                           ? track->GetValueAt(float(*frame))
+                           : LitRef<CLitProperty>(object.GetNeutralProperty(id));
+            },
+            [](CLitActor& part) { return part.GetVisibilityAtRest() == LIT_LIVING; }};
 }
 
-/// Within the group above it. Null for where it rests.
-CLitFrame GetPlace(const CLitKAssyGroup& group, const CLitProperty* place) {
-    const auto* const location = dynamic_cast<const CLitPropLocation*>(
-        place ? place : group.GetNeutralProperty(GetLocationId()));
-    return location ? location->GetValue().GetFrame() : group.GetLocalFrame();
-}
-
-/// The corners of the parts that pass the test, where they and the groups above them stand.
-std::vector<sglVec3f> GetCorners(const CLitVornic& core,
-                                 const std::function<bool(CLitActor&)>& isSeen,
-                                 const std::function<CLitFrame(CLitKAssyGroup&)>& getPlace) {
+/// Of the parts that are seen, where they and the groups above them stand.
+std::vector<sglVec3f> GetCorners(const CLitVornic& core, const Moment& moment) {
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    const auto getPlace = [&](CLitKAssyGroup& group) {
+        LitRef<CLitProperty> value = moment.m_findValue(group, id);
+        if (!value) value = group.GetNeutralProperty(id);
+        const auto* const place = dynamic_cast<const CLitPropLocation*>(value.get());
+        return place ? place->GetValue().GetFrame() : group.GetLocalFrame();
+    };
     std::vector<sglVec3f> corners;
     for (CLitActor* const part :
          core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY)) {
-        if (!isSeen(*part) || part->GetBound().isEmpty()) continue;
+        if (!moment.m_isSeen(*part) || part->GetBound().isEmpty()) continue;
         CLitFrame frame;
         for (CLitKAssyGroup* group = part; group; group = group->GetFrameParent())
             frame.ApplyMatrix(getPlace(*group).GetMatrix());
@@ -85,206 +110,158 @@ std::vector<sglVec3f> GetCorners(const CLitVornic& core,
     return corners;
 }
 
-/// What a picture shows, and through which lens.
-struct Shown {
-    std::vector<sglVec3f> m_corners;
-    /// 0 in parallel projection.
-    double m_dFieldOfView;
-};
-
-/// The camera says by the ids of its values what its lens is like. Null for as it is at present.
-double GetFieldOfView(const CLitCamera& camera,
-                      const std::function<LitRef<CLitProperty>(std::int32_t)>& findValue) {
-    const auto find = [&findValue](QStringView key) {
-        return findValue(CLitPropIDServer::Instance().GetID(key));
-    };
-    const LitRef<CLitProperty> projection = find(u"Navigator.Camera.Proj.Persp");
-    const LitRef<CLitProperty> opening = find(u"Navigator.Camera.Fov");
-    const auto* const isPerspective = dynamic_cast<const CLitProp<bool>*>(projection.get());
-    const auto* const fov = dynamic_cast<const CLitPropNumerical<float>*>(opening.get());
-    if (!(isPerspective ? isPerspective->GetValue() : camera.IsPerspective())) return 0;
-    return fov && fov->GetValue() > 0 ? double(fov->GetValue()) : camera.GetFieldOfView();
-}
-
-/// How far the camera moves away once it has turned: parts that were whole in the picture fill as
-/// much of it again, though what was wide may be high now.
-float GetStepBack(const CLitViewport& viewport, const Shown& shown, const CLitFrame& former,
-                  const CLitFrame& present) {
-    const QSize size = viewport.GetSize();
-    if (size.isEmpty() || !(shown.m_dFieldOfView > 0)) return 0;
-    const double height = std::tan(shown.m_dFieldOfView / 2);
-    const double width = height * size.width() / size.height();
+/// Parts that were whole in the picture before the camera turned fill as much of it again, though
+/// what was wide may be high now: the camera moves away or comes nearer.
+void KeepWhole(CLitNavigator::View& view, const CLitFrame& former, double aspect,
+               const std::vector<sglVec3f>& corners) {
+    const bool isPerspective = view.m_bPerspective;
+    const double height = isPerspective ? std::tan(view.m_dFieldOfView / 2) : view.m_dOrthoSize / 2;
+    if (!(height > 0) || !(aspect > 0)) return;
     const auto getNeed = [&](const sglVec3f& point) {
-        return std::max(std::abs(point.x) / width, std::abs(point.y) / height);
+        return std::max(std::abs(point.x) / aspect, double(std::abs(point.y))) / height;
     };
     double filled = 0;
-    for (const sglVec3f& corner : shown.m_corners) {
+    for (const sglVec3f& corner : corners) {
         const sglVec3f seen = former.PointToLocal(corner);
-        if (seen.z >= 0) return 0;
-        filled = std::max(filled, getNeed(seen) / -seen.z);
+        if (isPerspective && seen.z >= 0) return;
+        filled = std::max(filled, getNeed(seen) / (isPerspective ? -seen.z : 1));
     }
     // Boxes are larger than what they hold.
     constexpr double WHOLE = 1.2;
-    if (!(filled > 0) || filled > WHOLE) return 0;
-    double back = -std::numeric_limits<double>::infinity();
-    for (const sglVec3f& corner : shown.m_corners) {
+    if (!(filled > 0) || filled > WHOLE) return;
+    CLitFrame present = view.m_location.GetFrame();
+    double back = -std::numeric_limits<double>::infinity(), scale = 0;
+    for (const sglVec3f& corner : corners) {
         const sglVec3f seen = present.PointToLocal(corner);
+        scale = std::max(scale, getNeed(seen) / filled);
         back = std::max(back, getNeed(seen) / filled + seen.z);
     }
-    return float(back);
-}
-
-struct AxesChange {
-    CLitFrame m_former, m_present;
-    bool IsNone() const { return m_present.IsNear(m_former); }
-};
-
-/// Where somebody looks from who has turned with the axis.
-CLitFrame TurnSight(const CLitViewport& viewport, const CLitFrame& seen, const sglVec3f& target,
-                    const Shown& shown, const AxesChange& axes) {
-    CLitFrame turned;
-    turned.SetMatrix(GetTurn(target, axes.m_former, axes.m_present) * seen.GetMatrix());
-    turned.Translate(turned.GetZAxis() * GetStepBack(viewport, shown, seen, turned));
-    return turned;
-}
-
-/// Null for an eye that stays as it is, such as one that rides on a part.
-LitRef<CLitProperty> TurnEye(const CLitViewport& viewport, const CLitProperty* eye,
-                             const CLitProperty* target, const Shown& shown,
-                             const AxesChange& axes) {
-    const auto* const from = dynamic_cast<const CLitPropAnchor*>(eye);
-    const auto* const to = dynamic_cast<const CLitPropAnchor*>(target);
-    if (!from || !to) return nullptr;
-    const CLitFrame seen = from->GetValue().GetWorldFrame();
-    if (StandsUpright(seen, axes.m_former, axes.m_present)) return nullptr;
-    const CLitFrame turned =
-        TurnSight(viewport, seen, to->GetValue().GetWorldFrame().GetOrigin(), shown, axes);
-    const LitRef<CLitProperty> place = LitClone(*eye);
-    return MovePlace(*place, turned.GetMatrix() * seen.GetInverseMatrix(), true) ? place : nullptr;
-}
-
-/// As the animation has them at that time.
-Shown GetShownAt(const CLitViewport& viewport, CLitCameraActor& camera, std::int32_t time) {
-    const auto findValue = [time](CLitModifiable& object, std::int32_t id) {
-        CLitTrack* const track = object.GetTrack(id);
-        return track && !track->IsEmpty() ? track->GetValueAt(float(time))
-                                          : LitRef<CLitProperty>(object.GetNeutralProperty(id));
-    };
-    std::vector<sglVec3f> corners = GetCorners(
-        *viewport.GetVornic(),
-        [](CLitActor& part) { return part.GetVisibilityAtRest() == LIT_LIVING; },
-        [&findValue](CLitKAssyGroup& group) {
-            return GetPlace(group, findValue(group, GetLocationId()).get());
-        });
-    return {std::move(corners), GetFieldOfView(*viewport.GetCamera(), [&](std::int32_t id) {
-                return findValue(camera, id);
-            })};
-}
-
-/// The way of the camera's eye in the animation, around its target. Null without one.
-LitRef<CLitTrack> TurnWay(const CLitViewport& viewport, CLitCameraActor& camera,
-                          const AxesChange& axes) {
-    std::set<std::int32_t> frames;
-    for (const CLitTrack* const track : {camera.GetEyeTrack(), camera.GetTargetTrack()})
-        if (track && !track->IsEmpty())
-            for (const auto& [frame, key] : track->GetKeyMap()->GetKeys())
-                frames.insert(frame);
-    if (frames.empty()) return nullptr;
-    const auto findAt = [&camera](std::int32_t anchor, std::int32_t frame) {
-        const std::int32_t id = CLitPropAnchor::GetIDOf(anchor);
-        CLitTrack* const track = camera.GetTrack(id);
-        return track && !track->IsEmpty() ? track->GetValueAt(float(frame))
-                                          : LitRef<CLitProperty>(camera.GetNeutralProperty(id));
-    };
-    const auto keys = LitMake<CLitKeyMap>();
-    for (const std::int32_t frame : frames) {
-        const LitRef<CLitProperty> eye = findAt(CLitCameraActor::LIT_EYE, frame);
-        const LitRef<CLitProperty> target = findAt(CLitCameraActor::LIT_TARGET, frame);
-        const LitRef<CLitProperty> turned =
-            TurnEye(viewport, eye.get(), target.get(), GetShownAt(viewport, camera, frame), axes);
-        if (eye) keys->AddKeyValue(frame, turned ? turned : LitClone(*eye));
+    if (!isPerspective) {
+        view.m_dOrthoSize *= scale;
+        return;
     }
-    const LitRef<CLitTrack> way = CLitCmdChangeTracks::GetOrCopyTrack(
-        camera, CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE));
-    way->SetKeyMap(keys);
-    return way;
+    present.Translate(present.GetZAxis() * float(back));
+    view.m_location.SetFrame(present, false);
 }
 
-/// "Actor.Location" of the view's camera. Null if the view doesn't say where that is, or as above.
-LitRef<CLitProperty> TurnCamera(const CLitViewport& viewport, CLitView& view,
-                                const AxesChange& axes) {
-    const LitRef<CLitProperty> place = view.GetRecord(*viewport.GetNavigator(), GetLocationId());
-    const auto* const location = dynamic_cast<const CLitPropLocation*>(place.get());
-    const CLitFrame* const target = location ? location->GetValue().FindAttachedFrame() : nullptr;
-    if (!target || StandsUpright(location->GetValue().GetFrame(), axes.m_former, axes.m_present))
-        return nullptr;
-    std::vector<sglVec3f> corners = GetCorners(
-        *viewport.GetVornic(),
-        [&view](CLitActor& part) { return view.StateContains(LIT_MODE_SHOWN, &part); },
-        [&view](CLitKAssyGroup& group) {
-            return GetPlace(group, view.GetRecord(group, GetLocationId()).get());
-        });
-    const Shown shown{std::move(corners),
-                      GetFieldOfView(*viewport.GetCamera(), [&](std::int32_t id) {
-                          return view.GetRecord(*viewport.GetNavigator(), id);
-                      })};
-    const LitRef<CLitPropLocation> turned = LitClone(*location);
-    CLitLocation sight = location->GetValue();
-    sight.SetFrame(TurnSight(viewport, sight.GetFrame(), target->GetOrigin(), shown, axes), false);
-    turned->SetValue(sight);
-    return turned;
+/// Where somebody looks from who turns with the axis, around what he looks at. False for a camera
+/// that stays as it is.
+bool TurnView(CLitNavigator::View& view, const CLitViewport& viewport, const Moment& moment,
+              const AxesChange& axes) {
+    const CLitFrame former = view.m_location.GetFrame();
+    const CLitFrame* const target = view.m_location.FindAttachedFrame();
+    if (!target || StandsUpright(former, axes)) return false;
+    const sglVec3f center = target->GetOrigin();
+    CLitFrame turned;
+    turned.SetMatrix(sglMatrixf::translation(center) * axes.m_present.GetMatrix() *
+                     axes.m_former.GetInverseMatrix() * sglMatrixf::translation(-center) *
+                     former.GetMatrix());
+    view.m_location.SetFrame(turned, false);
+    KeepWhole(view, former, viewport.GetAspect(), GetCorners(*viewport.GetVornic(), moment));
+    return true;
+}
+
+/// The values that turn a navigator's camera, or that of the document. None for one that stays as
+/// it is, such as one that rides on a part.
+std::vector<LitRef<CLitProperty>> TurnCamera(const CLitViewport& viewport, CLitModifiable& camera,
+                                             const Moment& moment, const AxesChange& axes) {
+    CLitNavigator::View view = viewport.GetNavigator()->GetView();
+    const auto location = moment.Find<CLitPropLocation>(camera, u"Actor.Location");
+    const auto findAnchor = [&](std::int32_t anchor) {
+        const std::int32_t id = CLitPropAnchor::GetIDOf(anchor);
+        return LitRef(dynamic_cast<CLitPropAnchor*>(moment.m_findValue(camera, id).get()));
+    };
+    const LitRef<CLitPropAnchor> eye = findAnchor(CLitCameraActor::LIT_EYE),
+                                 target = findAnchor(CLitCameraActor::LIT_TARGET);
+    if (eye && target) {
+        view.m_location.SetFrame(eye->GetValue().GetWorldFrame(), false);
+        view.m_location.SetAttachedFrameCopy(target->GetValue().GetWorldFrame());
+    } else if (location) {
+        view.m_location = location->GetValue();
+    } else {
+        return {};
+    }
+    using Number = CLitPropNumerical<float>;
+    const auto projection = moment.Find<CLitProp<bool>>(camera, u"Navigator.Camera.Proj.Persp");
+    const auto fieldOfView = moment.Find<Number>(camera, u"Navigator.Camera.Fov");
+    const auto height = moment.Find<Number>(camera, u"Navigator.Camera.Height");
+    if (projection) view.m_bPerspective = projection->GetValue();
+    if (fieldOfView) view.m_dFieldOfView = fieldOfView->GetValue();
+    if (height) view.m_dOrthoSize = height->GetValue();
+
+    const CLitFrame former = view.m_location.GetFrame();
+    if (!TurnView(view, viewport, moment, axes)) return {};
+    std::vector<LitRef<CLitProperty>> values;
+    if (eye) {
+        values.push_back(LitClone(*eye));
+        const sglMatrixf way = view.m_location.GetFrame().GetMatrix() * former.GetInverseMatrix();
+        if (!MovePlace(*values[0], way, true)) return {};
+    } else {
+        values.push_back(LitClone(*location));
+        static_cast<CLitPropLocation&>(*values[0]).SetValue(view.m_location);
+    }
+    if (height && !view.m_bPerspective) {
+        const LitRef<Number> scaled = LitClone(*height);
+        scaled->SetValue(float(view.m_dOrthoSize));
+        values.push_back(scaled);
+    }
+    return values;
 }
 
 /// The animation and the view over it, which may have axes of its own.
 void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesChange& inPicture) {
     const CLitVornic* const core = viewport.GetVornic();
-    if (!IsEdited(core)) return;
+    if (!IsEdited(core) || !viewport.GetCamera()) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     CLitCommandManager& history = *core->GetCommandManager();
     CLitCameraActor* const camera = core->GetViewportManager()->GetCameraActor();
     const auto values = LitMake<CLitCmdKeepValues>(core->GetPropertyManager());
     const auto tracks = LitMake<CLitCmdChangeTracks>(core->GetKeyframer());
     if (camera && !atRest.IsNone()) {
-        const auto getAtRest = [camera](std::int32_t anchor) {
-            return camera->GetNeutralProperty(CLitPropAnchor::GetIDOf(anchor));
-        };
-        if (const auto eye = TurnEye(viewport, getAtRest(CLitCameraActor::LIT_EYE),
-                                     getAtRest(CLitCameraActor::LIT_TARGET),
-                                     GetShownAt(viewport, *camera, 0), atRest))
-            values->SetAtRest(*camera, eye);
-        tracks->AddTrack(TurnWay(viewport, *camera, atRest));
+        for (const auto& value : TurnCamera(viewport, *camera, GetMomentAt({}), atRest))
+            values->SetAtRest(*camera, value);
+        std::map<std::int32_t, LitRef<CLitTrack>> ways;
+        std::set<std::int32_t> frames;
+        for (const CLitTrack* const track : {camera->GetEyeTrack(), camera->GetTargetTrack()})
+            if (track && !track->IsEmpty())
+                for (const auto& [frame, key] : track->GetKeyMap()->GetKeys())
+                    frames.insert(frame);
+        for (const std::int32_t frame : frames)
+            for (const auto& value : TurnCamera(viewport, *camera, GetMomentAt(frame), atRest)) {
+                LitRef<CLitTrack>& way = ways[value->GetID()];
+                if (!way) way = CLitCmdChangeTracks::GetOrCopyTrack(*camera, value->GetID());
+                if (!way->GetKeyMap()) way->SetKeyMap(LitMake<CLitKeyMap>());
+                way->GetKeyMap()->AddKeyValue(frame, value);
+            }
+        for (const auto& [id, way] : ways)
+            tracks->AddTrack(way);
     }
-    if (LitIsInStartView(*core) && !inPicture.IsNone())
-        if (const auto place = TurnCamera(viewport, *core->GetCurrentView(), inPicture))
-            values->SetInView(*core->GetCurrentView(), navigator, place);
-    if (!values->IsEmpty()) history.PushCommand(values);
-    if (tracks->IsEmpty()) return;
+    if (LitIsInStartView(*core) && !inPicture.IsNone()) {
+        CLitView& view = *core->GetCurrentView();
+        for (const auto& value : TurnCamera(viewport, navigator, GetMomentOf(view), inPicture))
+            values->SetInView(view, navigator, value);
+    }
+    if (values->IsEmpty() && tracks->IsEmpty()) return;
     // What is seen has turned already.
     const CLitNavigator::View seen = navigator.GetView();
-    history.PushCommand(tracks);
+    if (!values->IsEmpty()) history.PushCommand(values);
+    if (!tracks->IsEmpty()) history.PushCommand(tracks);
     navigator.SetView(seen);
 }
 
 void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
     const CLitVornic* const core = viewport.GetVornic();
     CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
-    const CLitCamera* const camera = viewport.GetCamera();
-    if (!camera || !history || !history->IsExecuting() || core->IsChangingView() ||
+    if (!viewport.GetCamera() || !history || !history->IsExecuting() || core->IsChangingView() ||
         core->GetKeyframer()->IsChangingTime() || LitIsVerticalOfView(viewport) || axes.IsNone())
         return;
-    // A step that the animation shows may be upright only now.
-    if (StandsUpright(camera->GetFrame(), axes.m_former, axes.m_present)) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
+    CLitNavigator::View view = navigator.GetView();
+    // A step that the animation shows may be upright only now.
+    if (!TurnView(view, viewport, GetPresent(), axes)) return;
     navigator.AnnounceChange();
     // Redone, the change turns it again.
     history->PushCommand(LitMake<LitReturnToView>(navigator));
-    CLitNavigator::View view = navigator.GetView();
-    std::vector<sglVec3f> corners = GetCorners(
-        *core, [](CLitActor& part) { return part.GetVisibilityState() == LIT_LIVING; },
-        [](CLitKAssyGroup& group) { return group.GetLocalFrame(); });
-    const Shown shown{std::move(corners), camera->IsPerspective() ? camera->GetFieldOfView() : 0};
-    view.m_location.SetFrame(
-        TurnSight(viewport, camera->GetFrame(), camera->GetTargetPosition(), shown, axes), false);
     navigator.SetView(view);
 }
 
@@ -383,8 +360,8 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
     TurnWhatOpens(viewport, atRest, inPicture);
 }
 
-LitRef<CLitProperty> LitTurnCamera(CLitView& view, CLitViewport& viewport,
-                                   const CLitProperty& value) {
+std::vector<LitRef<CLitProperty>> LitTurnCamera(CLitView& view, CLitViewport& viewport,
+                                                const CLitProperty& value) {
     const CLitVornic& core = *viewport.GetVornic();
     const LitRef<CLitProperty> record = value.GetName() == u"Navigator.Camera.Vertical"
                                             ? view.GetRecord(viewport, value.GetNameID())
@@ -393,7 +370,8 @@ LitRef<CLitProperty> LitTurnCamera(CLitView& view, CLitViewport& viewport,
     const auto* const present = dynamic_cast<const CLitPropEnum*>(&value);
     // What the document opens with has turned already.
     if (!former || !present || (&view == core.GetCurrentView() && LitIsInStartView(core)))
-        return nullptr;
+        return {};
     const AxesChange axes{GetAxesOf(*former, viewport), GetAxesOf(*present, viewport)};
-    return axes.IsNone() ? nullptr : TurnCamera(viewport, view, axes);
+    if (axes.IsNone()) return {};
+    return TurnCamera(viewport, *viewport.GetNavigator(), GetMomentOf(view), axes);
 }

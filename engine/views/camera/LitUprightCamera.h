@@ -3,6 +3,7 @@
 #include "Fennix/object/LitRef.h"
 
 #include <functional>
+#include <vector>
 
 class CLitProperty;
 class CLitView;
@@ -13,7 +14,7 @@ class CLitViewport;
 /// the document opens and in the animation. Views keep the axes that they were made with.
 void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change);
 
-/// The place of the view's camera once the view gets that value of the viewport: the settings of
-/// the document change the vertical axis of views, too. Null for a camera that stays as it is.
-LitRef<CLitProperty> LitTurnCamera(CLitView& view, CLitViewport& viewport,
-                                   const CLitProperty& value);
+/// What the view's camera has once the view gets that value of the viewport: the settings of the
+/// document change the vertical axis of views, too. Nothing for a camera that stays as it is.
+std::vector<LitRef<CLitProperty>> LitTurnCamera(CLitView& view, CLitViewport& viewport,
+                                                const CLitProperty& value);

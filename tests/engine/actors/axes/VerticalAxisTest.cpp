@@ -344,41 +344,49 @@ TEST_F(VerticalAxisTest, LeavesWholeInPreparedViewsWhatWasWide) {
     Choose(u"Navigator.Camera.Vertical", Z_UP);
     CLitNavigator& navigator = *m_viewport->GetNavigator();
     const auto getFilled = [&] {
-        const sglWindow& window = m_viewport->GetCamera()->GetFrustum();
-        const double unit = m_viewport->GetCamera()->GetNear();
+        const CLitCamera& camera = *m_viewport->GetCamera();
+        const sglWindow& window = camera.GetFrustum();
         std::vector<sglVec3f> corners;
         part->GetWorldBound().GetCorners(corners);
         double filled = 0;
         for (const sglVec3f& corner : corners) {
-            const sglVec3f seen = m_viewport->GetCamera()->GetFrame().PointToLocal(corner);
-            filled = std::max({filled, std::abs(seen.x / seen.z) * unit / window.right,
-                               std::abs(seen.y / seen.z) * unit / window.top});
+            const sglVec3f seen = camera.GetFrame().PointToLocal(corner);
+            const double unit = camera.IsPerspective() ? camera.GetNear() / -seen.z : 1;
+            filled = std::max({filled, std::abs(seen.x) * unit / window.right,
+                               std::abs(seen.y) * unit / window.top});
         }
         return filled;
     };
-    CLitNavigator::View near = navigator.GetView();
-    near.m_bPerspective = true;
-    near.m_dFieldOfView = 1;
-    navigator.SetView(near);
-    navigator.LookAlong({0, 1, 0}, 1);
-    near = navigator.GetView();
-    CLitFrame frame = near.m_location.GetFrame();
-    frame.Translate(frame.GetZAxis() * -0.3f * m_viewport->GetCamera()->GetTargetDistance());
-    near.m_location.SetFrame(frame, false);
-    navigator.SetView(near);
-    const double filled = getFilled();
-    ASSERT_LT(filled, 1);
-    m_viewport->CaptureNeutralSet();
-    GetManager().GetViews().AddUnique(
-        m_core->GetViewManager()->CaptureView(*m_viewport, "Wide", false));
-    for (const Axis axis : {X_UP, Z_UP}) {
-        {
-            const LitEditsSettings settings;
-            Choose(u"Navigator.Camera.Vertical", axis);
+    int number = 0;
+    for (const bool isPerspective : {true, false}) {
+        SCOPED_TRACE(isPerspective);
+        CLitNavigator::View near = navigator.GetView();
+        near.m_bPerspective = isPerspective;
+        near.m_dFieldOfView = 1;
+        near.m_dOrthoSize = 1;
+        navigator.SetView(near);
+        navigator.LookAlong({0, 1, 0}, 1);
+        near = navigator.GetView();
+        CLitFrame frame = near.m_location.GetFrame();
+        frame.Translate(frame.GetZAxis() * -0.3f * m_viewport->GetCamera()->GetTargetDistance());
+        near.m_location.SetFrame(frame, false);
+        near.m_dOrthoSize *= 0.8;
+        navigator.SetView(near);
+        const double filled = getFilled();
+        ASSERT_LT(filled, 1);
+        m_viewport->CaptureNeutralSet();
+        GetManager().GetViews().AddUnique(m_core->GetViewManager()->CaptureView(
+            *m_viewport, QString("Wide %1").arg(number), false));
+        for (const Axis axis : {X_UP, Z_UP}) {
+            {
+                const LitEditsSettings settings;
+                Choose(u"Navigator.Camera.Vertical", axis);
+            }
+            CLitUICommands(m_viewport.get(), m_core.get()).GoToView(number);
+            EXPECT_NEAR(getFilled(), filled, 1e-3) << axis;
+            m_core->ReturnToAnimation();
         }
-        CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
-        EXPECT_NEAR(getFilled(), filled, 1e-3) << axis;
-        m_core->ReturnToAnimation();
+        ++number;
     }
 }
 
