@@ -431,17 +431,34 @@ bool HasEdgeBetween(const CLitActor& part, const CLitAxis& first, const CLitAxis
     });
 }
 
-/// Whether another face has taken the place of the measured one, and meets it in an edge. One that
-/// has only moved has kept its angles.
+/// Whether edges of the part bound a face across the direction, wherever it lies.
+bool HasFaceAcross(CLitActor& part, const sglVec3f& direction) {
+    constexpr float STRAIGHT = 1e-3f;
+    std::optional<sglVec3f> first;
+    for (const auto& curve : FindCurves<CLitCurve>(part)) {
+        const CLitFrame& frame = curve->GetFrame();
+        if (dynamic_cast<const CLitArc*>(curve.get())) {
+            if (frame.GetZAxis().cross(direction).length() <= STRAIGHT) return true;
+        } else if (std::abs(frame.GetXAxis().dot(direction)) <= STRAIGHT) {
+            if (!first) first = frame.GetXAxis();
+            if (first->cross(frame.GetXAxis()).length() > STRAIGHT) return true;
+        }
+    }
+    return false;
+}
+
+/// Whether another face has taken the place of the measured one: it meets that in an edge, or the
+/// part has none like it any more. One that has only moved has kept its angles.
 bool IsFaceTurned(const CLitVornic& core, const CLitAnchor* anchor) {
-    const CLitActor* const part = FindPart(anchor);
+    CLitActor* const part = FindPart(anchor);
     if (!part || !part->IsMesh()) return false;
     const CLitAxis normal = GetNormal(*anchor);
     const float rounding = GetRounding(core, *part);
     if (HasFace(*part, normal, rounding)) return false;
     const CLitIntersectResult met = FindNextFace(*part, normal);
     return met.m_bHit &&
-           HasEdgeBetween(*part, normal, {met.m_vSurfacePoint, met.m_vNormal}, rounding);
+           (HasEdgeBetween(*part, normal, {met.m_vSurfacePoint, met.m_vNormal}, rounding) ||
+            !HasFaceAcross(*part, normal.GetDirection()));
 }
 
 bool IsCornerElsewhere(const CLitVornic& core, const CLitQuotationCoord& coordinates) {

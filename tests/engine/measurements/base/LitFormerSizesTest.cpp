@@ -391,6 +391,7 @@ void LitFormerSizesTest::CheckBoresAndAngles(bool isOlder) {
         {"longer", {.length = 0.7f}, {}},
         {"shorter", {.length = 0.2f}, {}},
         {"steeper", {.slope = 0.5f}, {false, false, true, true, false}},
+        {"longer, steeper", {.length = 0.7f, .slope = 0.5f}, {false, false, true, true, false}},
         {"turned end", {.overhang = 0.1f}, {false, false, false, false, true}},
     };
     test::AddSolid(*m_core, makePart(former));
