@@ -362,8 +362,7 @@ private:
             SetKeyAt(count == 1 ? keys->GetFirstTime() : 0, object, value);
         m_values->SetAtRest(object, &value);
         CLitView* const animation = m_core.GetViewOfAnimation();
-        if (animation && animation->GetRecord(object, id))
-            m_values->SetInView(*animation, object, &value);
+        if (animation && animation->GetRecord(object, id)) KeepInView(*animation, object, value);
         if (!isInViews) return;
         if (m_view && IsOwnView(*m_view) && m_view->GetRecord(object, id))
             KeepInView(*m_view, object, value);
@@ -463,6 +462,8 @@ bool LitStoresEdit(const CLitCommand& command) {
 LitEditsSettings::LitEditsSettings() : m_bFormer(std::exchange(s_bEditsSettings, true)) {}
 
 LitEditsSettings::~LitEditsSettings() { s_bEditsSettings = m_bFormer; }
+
+bool LitEditsSettings::IsOn() { return s_bEditsSettings; }
 
 bool LitIsEditing(const CLitVornic& core) {
     const CLitCommandManager* const history = core.GetCommandManager();

@@ -47,6 +47,7 @@ public:
     ~LitEditsSettings();
     LitEditsSettings(const LitEditsSettings&) = delete;
     LitEditsSettings& operator=(const LitEditsSettings&) = delete;
+    static bool IsOn();
 
 private:
     const bool m_bFormer;

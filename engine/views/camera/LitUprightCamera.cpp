@@ -354,8 +354,10 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
     if (!isSame && !core->IsChangingView())
         FollowSystem(viewport, isOfSystem ? formerSystem : std::nullopt, system);
     if (!isSame && formerSystem) KeepAxes(viewport, *formerSystem);
-    atRest.m_present = GetVerticalFrameAtRest(viewport);
     inPicture.m_present = GetVerticalFrame(*navigator);
+    // The document's settings reach it also while a view has an axis of its own.
+    atRest.m_present =
+        LitEditsSettings::IsOn() ? inPicture.m_present : GetVerticalFrameAtRest(viewport);
     TurnPicture(viewport, inPicture);
     TurnWhatOpens(viewport, atRest, inPicture);
 }

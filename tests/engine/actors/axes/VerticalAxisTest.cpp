@@ -402,7 +402,17 @@ TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
     track->SetKeyMap(LitMake<CLitKeyMap>());
     track->GetKeyMap()->AddKeyValue(10, camera.GetPropertyById(eye));
     m_core->GetKeyframer()->AddTracks({track});
+    m_viewport->CaptureNeutralSet();
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Prepared", false));
+    const auto chooseBesideAView = [&] {
+        CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+        const LitEditsSettings settings;
+        Choose(u"Navigator.Camera.Vertical", X_UP);
+        m_core->ReturnToAnimation();
+    };
     const std::function<void()> changes[] = {[] {},
+                                             chooseBesideAView,
                                              [&] { Choose(u"Navigator.Camera.Vertical", Z_DOWN); },
                                              [&] { DoubleClick(*system); },
                                              [&] { ChooseSystem(0); },
