@@ -531,33 +531,49 @@ bool HasBoxAnotherSize(const CLitVornic& core, const CLitQuotation& dimension) {
     return false;
 }
 
-/// A length that tells whether the measured parts have changed. It stays the same when a part is
-/// moved, turned, mirrored or meshed in another way, unless the measurement tells its place.
-float GetShape(const CLitVornic& core, const CLitQuotation& measurement) {
+struct Shape {
+    void Add(double length) {
+        m_dLength += length;
+        m_dSquares += length * length;
+    }
+    /// Each of the lengths is only as exact as its points.
+    bool Is(double former) const {
+        constexpr double ROUNDING = 1e-6;
+        return std::abs(m_dLength - former) <= ROUNDING * std::sqrt(m_dSquares);
+    }
+
+    double m_dLength = 0, m_dSquares = 0;
+};
+
+/// A length that tells whether the measured parts have changed, be it a small thing in a large one.
+/// It stays the same when a part is moved, turned, mirrored or meshed in another way, unless the
+/// measurement tells its place.
+Shape GetShape(const CLitVornic& core, const CLitQuotation& measurement) {
     std::set<CLitActor*> parts;
     for (const std::int32_t id : {0, 1, 2})
         if (CLitActor* const part = FindPart(measurement.FindAnchor(id))) parts.insert(part);
     const bool hasPlace = parts.size() > 1 || dynamic_cast<const CLitQuotationCoord*>(&measurement);
     constexpr sglVec3f ASIDE{1, 2, 3};
-    auto shape = double(parts.size());
+    Shape shape;
+    shape.Add(double(parts.size()));
     if (parts.empty())
         for (const CLitBBox& box : FindMeasuredBoxes(core, measurement).m_boxes)
-            shape += box.min.distance(ASIDE) + box.max.distance(ASIDE);
+            shape.Add(box.min.distance(ASIDE) + box.max.distance(ASIDE));
     for (CLitActor* const part : parts) {
         std::vector<sglVec3f> points;
         for (const auto& curve : FindCurves<CLitCurve>(*part)) {
             std::ranges::copy(GetEnds(*curve), std::back_inserter(points));
             if (const auto* const arc = dynamic_cast<const CLitArc*>(curve.get())) {
                 points.push_back(arc->GetFrame().GetOrigin());
-                shape += arc->GetRadius();
+                shape.Add(arc->GetRadius());
             }
         }
         const sglVec3f middle = std::accumulate(points.begin(), points.end(), sglVec3f()) /
                                 std::max(float(points.size()), 1.0f);
         for (const sglVec3f& point : points)
-            shape += point.distance(hasPlace ? ASIDE : middle);
+            shape.Add(point.distance(hasPlace ? ASIDE : middle));
     }
-    return float(shape);
+    return shape;
 }
 
 bool ShowsFormerSize(const CLitVornic& core, const CLitQuotation& measurement) {
@@ -630,17 +646,16 @@ static void KeepNote(const CLitVornic& core, CLitQuotation& measurement, QString
 
 /// Returns whether the measured parts had another shape when it was last noted.
 static bool NoteShape(const CLitVornic& core, CLitQuotation& measurement) {
-    constexpr float SAME = 1e-6f;
-    const float shape = GetShape(core, measurement);
-    if (std::abs(shape - measurement.m_fShape) <= SAME * shape) return false;
-    measurement.m_fShape = shape;
+    const Shape shape = GetShape(core, measurement);
+    if (shape.Is(measurement.m_dShape)) return false;
+    measurement.m_dShape = shape.m_dLength;
     KeepNote(core, measurement, u"Quotation.Shape");
     return true;
 }
 
 void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
     const auto isMissing = [](const auto& anchor) { return LacksOwner(*anchor.second); };
-    if (measurement.m_fShape != 0 || std::ranges::any_of(measurement.GetAnchorMap(), isMissing))
+    if (measurement.m_dShape != 0 || std::ranges::any_of(measurement.GetAnchorMap(), isMissing))
         return;
     const std::vector<std::int32_t> ids = ListMeasuredAnchors(measurement);
     auto* const coordinates = dynamic_cast<CLitQuotationCoord*>(&measurement);

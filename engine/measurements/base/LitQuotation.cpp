@@ -144,7 +144,7 @@ void CLitQuotation::CopyFrom(const CLitModifiable& source) {
     if (const auto* const other = dynamic_cast<const CLitQuotation*>(&source)) {
         m_strValue = other->m_strValue;
         m_radii = other->m_radii;
-        m_fShape = other->m_fShape;
+        m_dShape = other->m_dShape;
     }
     CLitText::CopyFrom(source);
 }

@@ -120,7 +120,7 @@ public:
     sglVec3f m_radii;
     /// Of the measured parts when the reading was last compared with them: a length that is another
     /// once they have changed. 0 if nobody knows.
-    float m_fShape = 0;
+    double m_dShape = 0;
 
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;

@@ -167,9 +167,9 @@ void LitQuotationRows::AddRadii(Table& table) {
                                             {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
         [](CLitQuotation& measurement) { return &measurement; }, &CLitQuotation::m_radii);
     table.AddField(
-        MakePropertyPrototype<CLitProp<float>>(u"Quotation.Shape",
-                                               {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
-        [](CLitQuotation& measurement) { return &measurement; }, &CLitQuotation::m_fShape);
+        MakePropertyPrototype<CLitProp<double>>(u"Quotation.Shape",
+                                                {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+        [](CLitQuotation& measurement) { return &measurement; }, &CLitQuotation::m_dShape);
 }
 
 void LitQuotationRows::AddCenterValue(Table& table) {

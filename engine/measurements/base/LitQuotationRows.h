@@ -36,7 +36,7 @@ struct LitQuotationRows {
     /// "Quotation.Corners": whether the value is that of corners or an edge of the parts; and
     /// what AddRadii adds.
     static void AddBetweenCorners(Table& table);
-    /// "Quotation.Radii" and "Quotation.Shape": see CLitQuotation::m_radii and m_fShape.
+    /// "Quotation.Radii" and "Quotation.Shape": see CLitQuotation::m_radii and m_dShape.
     static void AddRadii(Table& table);
 
     /// A member of the drawable's geometry; `get(drawable)` returns a reference to it. Numbers that

@@ -186,6 +186,22 @@ TEST_F(LitFormerSizesTest, OfAnEqualPartAreNotToldWhereverItLies) {
     }
 }
 
+TEST_F(LitFormerSizesTest, AreToldWhenLittleHasChangedInALargePart) {
+    const auto makePart = [](float width) {
+        test::Corners corners = MakePart({.width = width});
+        for (int i = 0; i < 1000; ++i)
+            for (const sglVec3f& corner : test::MakeCubeCorners())
+                corners.push_back(corner * 0.01f + sglVec3f{float(i % 40), float(i / 40), -10});
+        return corners;
+    };
+    test::AddSolid(*m_core, makePart(0.6f));
+    EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({{0.3f, 0.2f, FRONT}, {0.9f, 0.2f, FRONT}}),
+              "");
+    SaveAtRestAndReopen();
+    EXPECT_EQ(TellOfOtherPart(makePart(0.6f)), "");
+    EXPECT_NE(TellOfOtherPart(makePart(0.602f)), "");
+}
+
 TEST_F(LitFormerSizesTest, AreToldUntilTheDocumentIsSaved) {
     const auto part = test::AddSolid(*m_core, MakePart({.width = 0.7f}));
     const sglVec3f left{0.3f, 0.2f, FRONT}, right{1, 0.2f, FRONT};
