@@ -1,9 +1,10 @@
 #include "engine/views/LitChangesInView.h"
 
 #include "engine/commands/history/LitCommand.h"
-#include "engine/scene/tree/LitAssyGroup.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyWatcher.h"
 #include "engine/views/LitSamePlace.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -62,9 +63,12 @@ void LitChangesInView::Forget(const CLitModifiable& object, const CLitCommand& s
                       [&](const auto& value) { return value.first == step.GetNumber(); });
 }
 
-void LitChangesInView::LeaveOut() {
-    for (const auto& [object, changes] : m_objects)
-        m_leftOut.insert(changes.m_steps.begin(), changes.m_steps.end());
+void LitChangesInView::LeaveOut(const LitViewObjects& shownOtherwise) {
+    for (const auto& [object, changes] : m_objects) {
+        const auto* const actor = dynamic_cast<const CLitActor*>(changes.m_self->GetTarget());
+        if (!actor || !changes.m_values.empty() || shownOtherwise.Contains(actor))
+            m_leftOut.insert(changes.m_steps.begin(), changes.m_steps.end());
+    }
 }
 
 bool LitChangesInView::IsChanged(const CLitModifiable* object, bool onlyNews) const {

@@ -14,6 +14,7 @@ class CLitCommand;
 class CLitModifiable;
 class CLitProperty;
 class CLitPropertySet;
+class LitViewObjects;
 
 /// What people and pages have changed in a view since it was shown, by the numbers of their steps
 /// (CLitCommand::GetNumber).
@@ -26,8 +27,9 @@ public:
     /// The step was undone.
     void Forget(const CLitModifiable& object, const CLitCommand& step);
     /// The user doesn't want the view to have what he has changed. What is undone at that time
-    /// isn't meant.
-    void LeaveOut();
+    /// isn't meant, nor what he has only shown or hidden, unless it is shown otherwise than in the
+    /// view.
+    void LeaveOut(const LitViewObjects& shownOtherwise);
 
     bool IsEmpty() const { return m_objects.empty(); }
     /// By the user. `onlyNews` passes over what he has left out.

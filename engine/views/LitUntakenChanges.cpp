@@ -131,7 +131,7 @@ public:
         updated->SetName(m_shown.GetName());
         // What isn't taken comes again with the next thing of its kind.
         updated->m_changes = m_shown.m_changes;
-        updated->m_changes.LeaveOut();
+        updated->m_changes.LeaveOut(LitFindShownOtherwise(m_shown, m_present));
         bool isOther = TakeVisibility(*updated);
         isOther |= TakeValues(*updated);
         isOther |= TakeLook(*updated);
@@ -374,4 +374,8 @@ LitRef<CLitView> LitFindSeenChanges(const CLitVornic& core) {
                : nullptr;
 }
 
-void LitLeaveOutChanges(const CLitVornic& core) { core.GetCurrentView()->m_changes.LeaveOut(); }
+void LitLeaveOutChanges(const CLitVornic& core) {
+    CLitView& shown = *core.GetCurrentView();
+    if (const LitRef<CLitView> present = Recapture(core))
+        shown.m_changes.LeaveOut(LitFindShownOtherwise(shown, *present));
+}

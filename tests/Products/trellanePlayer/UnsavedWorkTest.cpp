@@ -618,12 +618,18 @@ TEST_F(UnsavedWorkTest, only_looks_are_asked_about_and_left_out) {
     EXPECT_FALSE(findTable()->IsVisible());
 
     // Each part is asked about that Undo has hidden again since the last question.
-    Select(hidden);
-    Run(COMMAND_HIDE_SELECTION);
-    Run(COMMAND_SHOW_ALL);
-    EXPECT_FALSE(save(No).contains(hidden));
-    Run(COMMAND_UNDO);
-    EXPECT_TRUE(save(No).contains(hidden));
+    for (const bool isInView : {false, true}) {
+        SCOPED_TRACE(isInView);
+        if (isInView) Run(COMMAND_GO_TO_NEXT_VIEW);
+        Select(hidden);
+        Run(COMMAND_HIDE_SELECTION);
+        Run(COMMAND_SHOW_ALL);
+        const QString question = save(No);
+        EXPECT_FALSE(question.isEmpty() || question.contains(hidden));
+        Run(COMMAND_UNDO);
+        EXPECT_TRUE(save(No).contains(hidden));
+        EXPECT_EQ(save(No), "");
+    }
 }
 
 TEST_F(UnsavedWorkTest, a_changed_view_goes_on_to_show_what_was_hidden_there_for_a_look) {
