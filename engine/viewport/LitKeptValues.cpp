@@ -5,16 +5,17 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 
-LitKeptValues::LitKeptValues(CLitVornic& core, const CLitModifiableSet& objects)
-    : m_keyframer(core.GetKeyframer()) {
+LitKeptValues::LitKeptValues(CLitVornic& core, const CLitModifiableSet& objects) : m_core(core) {
     for (const LitRef<CLitModifiable>& object : objects)
         Keep(object);
-    if (!m_keyframer) return;
-    m_touched = m_keyframer->GetTouchedObjects();
+    const CLitKeyframer* const keyframer = core.GetKeyframer();
+    if (!keyframer) return;
+    m_touched = keyframer->GetTouchedObjects();
     for (const LitRef<CLitModifiable>& object : m_touched)
         Keep(object);
 }
@@ -23,7 +24,12 @@ LitKeptValues::LitKeptValues(CLitVornic& core)
     : LitKeptValues(core, core.GetKeyframer() ? core.GetKeyframer()->GetAnimatedObjects()
                                               : CLitModifiableSet()) {
     std::vector<CLitModifiable*> objects;
-    if (core.GetSceneManager()) core.GetSceneManager()->CollectObjectList(objects);
+    LitActorList cameras;
+    if (CLitSceneManager* const scene = core.GetSceneManager()) {
+        scene->CollectObjectList(objects);
+        scene->GetCameraActors(cameras);
+    }
+    objects.insert(objects.end(), cameras.begin(), cameras.end());
     for (CLitModifiable* const object : objects)
         Keep(object);
 }
@@ -43,7 +49,11 @@ void LitKeptValues::Forget(CLitModifiable& object, std::int32_t id) {
 }
 
 LitKeptValues::~LitKeptValues() {
-    const LitUntrackedChange untracked(m_keyframer.get(), false);
+    CLitKeyframer* const keyframer = m_core.GetKeyframer();
+    CLitViewportManager* const viewports = m_core.GetViewportManager();
+    const LitUntrackedChange untracked(keyframer, false);
+    // Cameras return, too, but the view stays.
+    if (viewports) viewports->SuspendCameraObservation(true);
     std::vector<std::int32_t> ids;
     for (const auto& [object, values] : m_values) {
         ids.clear();
@@ -54,8 +64,9 @@ LitKeptValues::~LitKeptValues() {
             if (value && !value->IsEqual(modifier.GetProperty())) modifier.Apply(value);
         });
     }
-    if (!m_keyframer) return;
-    m_keyframer->ClearTouchedObjects();
+    if (viewports) viewports->SuspendCameraObservation(false);
+    if (!keyframer) return;
+    keyframer->ClearTouchedObjects();
     for (const LitRef<CLitModifiable>& object : m_touched)
-        m_keyframer->TouchObject(object.get());
+        keyframer->TouchObject(object.get());
 }

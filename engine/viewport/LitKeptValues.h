@@ -25,7 +25,7 @@ public:
 private:
     void Keep(const LitRef<CLitModifiable>& object);
 
-    const LitRef<CLitKeyframer> m_keyframer;
+    CLitVornic& m_core;
     std::map<LitRef<CLitModifiable>, CLitPropertyIdMap> m_values;
     CLitModifiableSet m_touched;
 };

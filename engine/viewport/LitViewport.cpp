@@ -75,11 +75,13 @@ CLitCamera* CLitViewport::GetCamera() const {
 
 CLitCameraActor* CLitViewport::GetCameraActor() const {
     const CLitVornic* const core = GetVornic();
-    CLitObjGlobalServer* const server = core ? core->GetObjGlobalServer() : nullptr;
-    if (!server) return nullptr;
-    QString ident = QStringLiteral("CameraActorId");
+    if (!core) return nullptr;
+    CLitObjGlobalServer* const server = core->GetObjGlobalServer();
+    QString ident = CLitCameraActor::NAME.toString();
     if (m_nCameraActor != 0) ident += QString::number(m_nCameraActor);
-    return dynamic_cast<CLitCameraActor*>(server->FindModifiable(ident));
+    auto* const camera =
+        server ? dynamic_cast<CLitCameraActor*>(server->FindModifiable(ident)) : nullptr;
+    return camera ? camera : m_pManager->GetCameraActor();
 }
 
 CLitKSelectionManager* CLitViewport::GetSelectionManager() const {

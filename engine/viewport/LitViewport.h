@@ -105,7 +105,7 @@ public:
     CLitQueryManager* GetQueries() const;
     CLitIPaper* GetPaper() const;
     /// @}
-    /// The camera actor that it follows.
+    /// The camera actor that it follows; the document's own in place of a missing one.
     CLitCameraActor* GetCameraActor() const;
     /// Counts all viewports of the process from 0.
     std::int32_t GetSerialNumber() const { return m_nSerialNumber; }

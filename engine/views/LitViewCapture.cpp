@@ -138,8 +138,7 @@ void CLitView::CaptureCameras() {
     m_cameras->RemoveAll();
     // The camera is moved there and back.
     const LitUnseen unseen;
-    CLitCameraActor* camera = viewport->GetCameraActor();
-    if (!camera) camera = viewport->GetManager()->GetCameraActor();
+    CLitCameraActor* const camera = viewport->GetCameraActor();
     if (camera) m_cameras->SetObjectSet(camera, KeepCameraValues(camera->CaptureViewState(true)));
     std::vector<CLitActor*> others;
     m_pVornic->GetSceneManager()->GetCameraActors(others);

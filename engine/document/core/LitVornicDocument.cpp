@@ -81,7 +81,8 @@ void CLitVornic::ApplyMode(bool keepView) {
         keyframer->SetKeepPosition(m_bAnimationKeepPosition);
         // Not the camera through which the user has seen it last.
         const LitUntrackedChange untracked(keyframer, false);
-        if (CLitCameraActor* const camera = GetViewportManager()->GetCameraActor())
+        const CLitViewport* const viewport = GetCurrentViewport();
+        if (CLitCameraActor* const camera = viewport ? viewport->GetCameraActor() : nullptr)
             for (const std::int32_t id : LitGetRestingIds(*camera))
                 camera->ResetToNeutral(id);
         keyframer->ApplyTimeChange(-1, keyframer->GetTime());

@@ -151,7 +151,7 @@ void CLitSceneManager::ShowDocument() {
     const CLitViewportManager* const viewports = GetViewports(m_pVornic);
     CLitViewport* const current = viewports ? viewports->GetCurrentViewport() : nullptr;
     CLitNavigator* const navigator = current ? current->GetNavigator() : nullptr;
-    if (!navigator || !viewports->GetCameraActor()) {
+    if (!navigator || !current->GetCameraActor()) {
         m_bAwaitsParts |= !m_bDocumentShown; // and a viewport
         return;
     }
@@ -161,7 +161,7 @@ void CLitSceneManager::ShowDocument() {
     for (const auto& viewport : viewports->GetViewports())
         viewport->HurryNextPicture();
 
-    CLitCameraActor& camera = *viewports->GetCameraActor();
+    CLitCameraActor& camera = *current->GetCameraActor();
     m_bAwaitsParts = !HasOwnView(camera.GetNeutralSet());
     if (!m_bAwaitsParts) {
         LookThrough(*navigator, camera);
@@ -195,7 +195,7 @@ void CLitSceneManager::ShowFirstParts() {
     // A camera without a view of its own comes to see the whole scene.
     CLitNavigator& navigator = *viewports->GetCurrentViewport()->GetNavigator();
     navigator.ZoomAll(*navigator.GetCamera());
-    CLitCameraActor& camera = *viewports->GetCameraActor();
+    CLitCameraActor& camera = *viewports->GetCurrentViewport()->GetCameraActor();
     camera.CaptureFromViewport();
     camera.CaptureNeutralSet();
 }

@@ -238,7 +238,8 @@ LitRef<CLitPropertySet> CLitCameraActor::LoadViewState(const platform::XmlElemen
 // Documents
 
 bool CLitCameraActor::IsLeftToUser() const {
-    if (!m_pVornic || GetCameraId() != 0) return false;
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (!viewport || viewport->GetCameraActor() != this) return false;
     const CLitCommandManager* const history = m_pVornic->GetCommandManager();
     const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();

@@ -6,6 +6,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/viewport/LitViewTour.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -57,6 +58,58 @@ TEST(LitViewportFactoryTest, DocumentsOpenThroughTheirCamera) {
     opened.GetCamera().SetOrthoSize(3);
     opened.Open(path);
     EXPECT_EQ(opened.GetCamera().GetOrthoSize(), 3);
+}
+
+TEST(LitViewportFactoryTest, DocumentsOpenThroughTheCameraThatTheirViewportFollows) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("second.vrk"));
+    const auto getX = [](const CLitCameraActor& camera) {
+        return camera.FindAnchor(CLitCameraActor::LIT_EYE)->GetWorldFrame().GetOrigin().x;
+    };
+    for (const bool isLeftToUser : {false, true}) {
+        Shown saved;
+        CLitVornic& core = *saved.m_core;
+        core.GetSceneManager()->CreateScene();
+        AddPart(core, *core.GetSceneManager()->GetAssyRoot(), "part", "Part", 1);
+        const auto second = LitMake<CLitCameraActor>(&core);
+        second->SetName("CameraActorId1");
+        second->CreateDefaultAnchors();
+        core.GetSceneManager()->GetAssyRoot()->AddChild(second.get());
+        core.GetObjGlobalServer()->RegisterObject({}, second.get());
+        TakeInEverything(core);
+        const auto look = [&saved](float x) {
+            const CLitNavigator::Move move(*saved.m_viewport->GetNavigator());
+            saved.GetCamera().SetFrame(CLitFrame({x, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+            saved.GetCamera().SetTargetPosition({0, 0, 0});
+        };
+        CLitCameraActor* const cameras[] = {core.GetViewportManager()->GetCameraActor(),
+                                            second.get()};
+        for (CLitCameraActor* const camera : cameras) {
+            look(camera == second ? 20 : 10);
+            camera->CaptureFromViewport();
+            camera->CaptureNeutralSet();
+        }
+        const auto number = LitMake<CLitPropEnum>(u"Viewport.CameraToSeeInterface");
+        number->SetValue(1);
+        saved.m_viewport->SetCameraActorIndex(number.get());
+        saved.m_viewport->SetNeutralValue(number.get());
+        if (!isLeftToUser)
+            core.GetViewportManager()->GetViews().AddUnique(
+                core.GetViewManager()->CaptureView(*saved.m_viewport, "View", false));
+        look(30);
+        ASSERT_TRUE(core.GetSceneManager()->SavePackage({}, path, {}));
+
+        Shown opened;
+        opened.Open(path);
+        const float seen = isLeftToUser ? 30 : 20;
+        EXPECT_NEAR(opened.GetCamera().GetFrame().GetOrigin().x, seen, 1e-3);
+        EXPECT_NEAR(getX(*opened.m_core->GetViewportManager()->GetCameraActor()), 10, 1e-3);
+        ASSERT_EQ(opened.m_viewport->GetCameraActor()->GetName(), "CameraActorId1");
+        opened.GetCamera().SetFrame(CLitFrame({40, 0, 0}, {0, 1, 0}, {0, 0, 1}));
+        { const LitViewTour tour(*opened.m_core); }
+        EXPECT_NEAR(getX(*opened.m_viewport->GetCameraActor()), seen, 1e-3);
+        EXPECT_NEAR(opened.GetCamera().GetFrame().GetOrigin().x, 40, 1e-3);
+    }
 }
 
 TEST(LitViewportFactoryTest, DocumentsWithoutViewsAndAnimationOpenAsTheUserHasLeftThem) {
