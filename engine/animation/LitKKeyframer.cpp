@@ -204,12 +204,18 @@ bool CLitKKeyframer::OnKey(int key) {
 }
 
 void CLitKKeyframer::SetThumbnailsDone(bool on) {
-    m_bThumbnailsDone = on;
+    m_thumbnails = on ? DONE : DUE_AS_OPENED;
     m_thumbnailState = nullptr;
 }
 
+void CLitKKeyframer::DropMarkerThumbnails() {
+    for (const auto& [time, marker] : GetMarkers())
+        marker->SetThumbnail(nullptr);
+    if (m_thumbnails == DONE) m_thumbnails = DUE;
+}
+
 void CLitKKeyframer::KeepStateForThumbnails() {
-    if (!m_bThumbnailsDone && !m_thumbnailState && !GetMarkers().empty())
+    if (m_thumbnails == DUE_AS_OPENED && !m_thumbnailState && !GetMarkers().empty())
         m_thumbnailState = GetVornic()->GetViewportManager()->CaptureView().get();
 }
 
@@ -220,7 +226,7 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     std::vector<LitRef<CLitMarker>> markers;
     for (const auto& [time, marker] : GetMarkers())
         if (!missingOnly || !marker->GetThumbnail()) markers.push_back(marker);
-    m_bThumbnailsDone = true;
+    const auto due = std::exchange(m_thumbnails, DONE);
     if (markers.empty()) return;
 
     if (IsRunning()) Stop(false);
@@ -246,12 +252,12 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
         viewports.PaintOtherWindows();
         return true;
     };
-    m_bThumbnailsDone =
-        missingOnly ? std::ranges::all_of(markers, photographUnlessNeeded) : photograph(markers);
-    if (m_bThumbnailsDone)
+    if (missingOnly ? std::ranges::all_of(markers, photographUnlessNeeded) : photograph(markers)) {
         m_thumbnailState = nullptr;
-    else
+    } else {
+        m_thumbnails = due;
         KeepStateForThumbnails();
+    }
     core->GetSceneManager()->InvalidateBounds();
     viewports.RedrawCurrent(LIT_REDRAW_FULL);
 }

@@ -56,8 +56,10 @@ public:
     /// Shows each marker for a moment, unseen. `missingOnly` leaves alone those that have one, and
     /// ends when the user does something.
     void MakeMarkerThumbnails(bool missingOnly = false);
-    bool AreThumbnailsDone() const { return m_bThumbnailsDone; }
+    bool AreThumbnailsDone() const { return m_thumbnails == DONE; }
     void SetThumbnailsDone(bool on);
+    /// The animation looks different from now on: new ones are made when the user rests.
+    void DropMarkerThumbnails();
     /// Pictures of markers that are still due will show the document as it is now, whatever the
     /// user hides meanwhile.
     void KeepStateForThumbnails();
@@ -111,6 +113,7 @@ private:
     bool m_bCapturing = false;
     // Objects are getting the values of their tracks.
     bool m_bEvaluating = false;
-    bool m_bThumbnailsDone = false;
+    /// Those that are due show the document as it was opened, or as it is by then.
+    enum { DUE_AS_OPENED, DUE, DONE } m_thumbnails = DUE_AS_OPENED;
     LitRef<CLitView> m_thumbnailState;
 };

@@ -358,6 +358,8 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
     // The document's settings reach it also while a view has an axis of its own.
     atRest.m_present =
         LitEditsSettings::IsOn() ? inPicture.m_present : GetVerticalFrameAtRest(viewport);
+    if (!inPicture.IsNone() && !core->IsChangingView() && core->GetKeyframer())
+        core->GetKeyframer()->DropMarkerThumbnails();
     TurnPicture(viewport, inPicture);
     TurnWhatOpens(viewport, atRest, inPicture);
 }

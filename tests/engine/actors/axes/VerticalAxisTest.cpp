@@ -318,16 +318,20 @@ TEST_F(VerticalAxisTest, TurnsThePreparedViewsThatGetItFromTheDocumentsSettings)
     GetManager().GetViews().AddUnique(
         m_core->GetViewManager()->CaptureView(*m_viewport, "Prepared", false));
     CLitUICommands commands(m_viewport.get(), m_core.get());
+    const auto marker = LitMake<CLitMarker>(0, "Start");
+    m_core->GetKeyframer()->AddMarker(marker);
     for (const bool isShown : {false, true})
         for (const Axis axis : {Z_UP, Z_DOWN, Y_UP}) {
             SCOPED_TRACE(axis);
             CLitView& view = *GetManager().GetViews()[0];
             view.SetThumbnail(LitMake<CLitBufferColor>(QSize(1, 1)), false);
+            marker->SetThumbnail(view.GetThumbnail());
             {
                 const LitEditsSettings settings;
                 Choose(u"Navigator.Camera.Vertical", axis);
             }
             EXPECT_FALSE(view.GetThumbnail()) << "It shows the former axis";
+            EXPECT_FALSE(marker->GetThumbnail()) << "So does this one";
             commands.GoToView(0);
             EXPECT_EQ(GetAxis(), axis);
             const sglVec3f seen = m_viewport->GetCamera()->GetFrame().VectorToLocal(
