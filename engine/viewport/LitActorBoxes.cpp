@@ -148,3 +148,15 @@ const CLitBBox& LitActorBoxes::Get(Kind kind) {
     Update();
     return m_boxes[kind];
 }
+
+CLitBBox LitGetBoxToShow(const CLitViewportManager& manager,
+                         const std::vector<CLitActor*>& actors) {
+    constexpr std::uint32_t WITHOUT_SIZE =
+        LIT_KIND_CUTTING_PLANE | LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_CAMERA | LIT_KIND_POINT;
+    CLitBBox sized, others;
+    for (CLitActor* const actor : actors)
+        (actor->HasKind(WITHOUT_SIZE) ? others : sized).Merge(actor->GetWorldBound());
+    if (!sized.isEmpty() || others.isEmpty()) return sized;
+    others.Merge(manager.ComputeSceneBox());
+    return others;
+}

@@ -12,6 +12,7 @@
 
 class CLitActor;
 class CLitAssyNode;
+class CLitViewportManager;
 
 /// The boxes that several kinds of actors fill together. When one actor moves, only those near it
 /// in the list are looked at again.
@@ -78,3 +79,7 @@ private:
     Boxes m_boxes;
     bool m_bStale = false;
 };
+
+/// What a camera has to see to show the actors. Sections, axes, cameras and points have no size of
+/// their own: where nothing else is asked for, they are shown with the whole scene.
+CLitBBox LitGetBoxToShow(const CLitViewportManager& manager, const std::vector<CLitActor*>& actors);

@@ -19,6 +19,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
@@ -154,9 +155,7 @@ void CLitUICommands::ZoomSelection() {
     if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked()) return;
     std::vector<CLitActor*> actors = GetSelectedActors();
     KeepSeen(actors);
-    CLitBBox box;
-    for (CLitActor* const actor : actors)
-        box.Merge(actor->GetWorldBound());
+    const CLitBBox box = LitGetBoxToShow(*m_pViewport->GetManager(), actors);
     if (box.isEmpty()) return;
     const CLitNavigator::Move move(*navigator);
     navigator->ZoomToBoxSmooth(box);

@@ -6,6 +6,7 @@
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitIPaper.h"
@@ -101,8 +102,8 @@ bool CLitNavigator::GetSelectionBox(CLitBBox& box) const {
     for (const auto& object : core->GetSelectionManager()->GetSelection()->GetObjects())
         if (auto* const group = dynamic_cast<CLitAssyGroup*>(object.get()))
             group->CollectActors(actors);
-    for (CLitActor* const actor : actors)
-        if (IsSeen(*actor)) box.Merge(actor->GetWorldBound());
+    std::erase_if(actors, [](CLitActor* actor) { return !IsSeen(*actor); });
+    box = LitGetBoxToShow(*m_pViewport->GetManager(), actors);
     return !box.isEmpty();
 }
 

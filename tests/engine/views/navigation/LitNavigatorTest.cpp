@@ -1,6 +1,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitAxis.h"
@@ -381,6 +382,37 @@ TEST_F(LitNavigatorTest, StandardViewsShowWhatIsVisibleOfTheSelection) {
     GetNavigator().LookAlong({0, 1, 0}, 2);
     const sglVec3f all = GetManager().ComputeSceneBox().GetCenter();
     EXPECT_LT(GetCamera().GetTargetPosition().distance(all), 1e-3);
+}
+
+TEST_F(LitNavigatorTest, SelectedSectionsAndAxesLeaveTheSceneInSight) {
+    const auto axes = LitMake<CLitCS>(m_core.get());
+    axes->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
+    const std::pair<const char*, LitRef<CLitActor>> cases[] = {
+        {"section", CLitCuttingPlane::Create(*m_core)}, {"axes", axes}};
+    const std::pair<const char*, std::function<void()>> fits[] = {
+        {"standard view",
+         [this] {
+             GetNavigator().LookAlong({0, 1, 0}, 2);
+         }},
+        {"Zoom Selection",
+         [this] { CLitUICommands(m_viewport.get(), m_core.get()).ZoomSelection(); }}};
+    for (const auto& [name, actor] : cases) {
+        actor->SetLocalFrame(At(0, 0, 5));
+        GetRoot().AddChild(actor.get());
+        GetRoot().PublishChanges();
+        GetManager().AddActorToVisibilitySet(actor.get());
+        LitValue<CLitSelection> selection;
+        selection->Add(actor.get());
+        m_core->GetSelectionManager()->Select(*selection);
+        for (const auto& [command, fit] : fits) {
+            GetCamera().SetTargetPosition({9, 9, 9});
+            fit();
+            CLitBBox all = GetManager().ComputeSceneBox();
+            all.Merge(actor->GetWorldBound());
+            EXPECT_LT(GetCamera().GetTargetPosition().distance(all.GetCenter()), 1e-3)
+                << name << ", " << command;
+        }
+    }
 }
 
 TEST_F(LitNavigatorTest, ZoomSelectionMakesNoRoomForHiddenPartsUnlessAllAreHidden) {
