@@ -255,10 +255,11 @@ LitGroundHandle CLitActorGround::FindHandle(const CLitAxis& ray) const {
 }
 
 double CLitActorGround::PickDepth(CLitDC* dc, const std::uint32_t*, const CLitAxis* ray) {
-    constexpr double BEHIND_EVERYTHING = 100000;
+    // Parts lie between 0 and 2.
+    constexpr double BEFORE_EVERYTHING = 1e-6, BEHIND_EVERYTHING = 100000;
     m_eHoverZone = ray && HitTest(dc, ray) ? FindHandle(GetWorldFrame().AxisToGlobal(*ray))
                                            : LIT_GROUND_HANDLE_NONE;
-    if (IsSelected()) return m_eHoverZone == LIT_GROUND_HANDLE_NONE ? -1 : 1;
+    if (IsSelected()) return m_eHoverZone == LIT_GROUND_HANDLE_NONE ? -1 : BEFORE_EVERYTHING;
     return m_eHoverZone == LIT_GROUND_HANDLE_RING ? BEHIND_EVERYTHING : -1;
 }
 

@@ -308,6 +308,15 @@ TEST_F(GroundTest, HandlesFollowThePointerAndOneUndoRestoresThePicture) {
     }
 }
 
+TEST_F(GroundTest, HandlesShowThroughPartsAndAreDraggedThere) {
+    AddBlock({-0.5f, -0.5f, 0}, {0.5f, 0.5f, 0.5f});
+    LookFrom({0, -6, 6}, 1.5f);
+    Photograph();
+    GetSelections().Select(&GetGround());
+    Drag(PixelOf({0, 0, 0.1f}), PixelOf({0, 0, 0.4f}));
+    EXPECT_NEAR(0.3f, GetCenter().z, 0.04f);
+}
+
 TEST_F(GroundTest, TheRimOfTheUnselectedGroundTurnsTheCamera) {
     AddBlock({-0.4f, -0.4f, 0}, {0.4f, 0.4f, 0.1f});
     const QImage before = Photograph();
