@@ -17,6 +17,17 @@ static QString JokerToExpression(QString pattern) {
     return pattern.replace(u'*', QStringLiteral(".*"));
 }
 
+/// Empty unless the text is a number. One with parts has a number in each: 3.10 comes after 3.9.
+static std::vector<double> ReadNumber(const QString& text, bool hasParts) {
+    std::vector<double> parts;
+    for (const QString& part : hasParts ? text.split(u'.') : QStringList(text)) {
+        bool isNumber = false;
+        parts.push_back(part.toDouble(&isNumber));
+        if (!isNumber) return {};
+    }
+    return parts;
+}
+
 bool CLitOpText::IsExistenceTest() const {
     return GetKind() == LIT_OPERATOR_EXIST || GetKind() == LIT_OPERATOR_NOTEXIST;
 }
@@ -40,7 +51,16 @@ bool CLitOpText::Test() const {
                            kind == LIT_OPERATOR_STRICTDIFF;
     const Qt::CaseSensitivity sensitivity = keepsCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
     if (kind == LIT_OPERATOR_CONTAIN) return value.contains(reference, sensitivity);
-    return LitPassesComparison(kind, value.compare(reference, sensitivity) <=> 0);
+    std::partial_ordering order = value.compare(reference, sensitivity) <=> 0;
+    if (kind >= LIT_OPERATOR_SUP) {
+        // What has no value isn't below one.
+        if (value.isEmpty() && !reference.isEmpty()) return false;
+        const bool hasParts = GetOperand(LIT_REFERENCE)->GetName() == u"Actor.BomId";
+        const std::vector<double> number = ReadNumber(value, hasParts);
+        const std::vector<double> other = ReadNumber(reference, hasParts);
+        if (!number.empty() && !other.empty()) order = number <=> other;
+    }
+    return LitPassesComparison(kind, order);
 }
 
 bool CLitOpText::Matches(const QString& value, const QString& reference) const {

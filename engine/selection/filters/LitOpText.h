@@ -7,7 +7,8 @@
 
 class CLitVornic;
 
-/// Compares texts by their code units, searches them, or looks for the file that they name.
+/// Compares texts, searches them, or looks for the file that they name. Where both are numbers, the
+/// larger one is greater; else their code units decide.
 class CLitOpText : public CLitOperator {
 public:
     using CLitOperator::CLitOperator;

@@ -46,7 +46,19 @@ void CheckOperators(std::initializer_list<OperatorCase> cases) {
 
 TEST(LitOperatorTest, texts_are_compared_without_case_unless_asked) {
     const auto text = Operand<CLitPropString>;
+    const auto item = [](const char* value) -> LitRef<CLitProperty> {
+        const auto property = LitMake<CLitPropString>(u"Actor.BomId");
+        property->SetValue(value);
+        return property;
+    };
     CheckOperators({
+        {"StringSup", text("3"), text("20"), false},
+        {"StringInf", text("2.25"), text("2.5"), true},
+        {"StringEqual", text("07"), text("7"), false},
+        {"StringInf", text("20a"), text("3"), true},
+        {"StringInf", text(""), text("3"), false},
+        {"StringSupEqual", item("3.10"), item("3.9"), true},
+        {"StringInf", item("3"), item("3.1"), true},
         {"StringEqual", text("Bolt"), text("BOLT"), true},
         {"StringStrictEqual", text("Bolt"), text("BOLT"), false},
         {"StringStrictDiff", text("Bolt"), text("BOLT"), true},
