@@ -64,9 +64,9 @@ private:
 };
 
 void GoToTime(const CLitVornic& core, std::int32_t frame) {
-    const CLitNavigator::Stepping stepping(core);
     const auto command = LitMake<CLitCmdChangeTimePos>(core.GetKeyframer());
     command->SetFrame(frame);
+    command->SetStepping();
     command->Push();
 }
 

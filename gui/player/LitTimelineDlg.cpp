@@ -131,6 +131,7 @@ void CLitTimelineDlg::BeginDrag() {
     const LitTypingPause typing(*m_frame.GetView());
     core->GetKeyframer()->Stop();
     m_drag = LitMake<CLitCmdChangeTimePos>(core->GetKeyframer());
+    m_drag->SetStepping();
     m_drag->CaptureEarly();
     core->ChangeMode(LitVornicMode::LIT_ANIMATION_MODE);
     Drag(m_pSlider->sliderPosition());
@@ -158,7 +159,6 @@ void CLitTimelineDlg::CancelDrag() {
 void CLitTimelineDlg::EndDrag() {
     if (!m_drag) return;
     CLitVornic& core = *GetVornic();
-    const CLitNavigator::Stepping stepping(core);
     const LitRef<CLitCmdChangeTimePos> command = std::exchange(m_drag, nullptr);
     command->SetFrame(m_pSlider->value());
     command->SetSource(static_cast<CLitIObsKeyframer*>(this));

@@ -65,6 +65,12 @@ std::int32_t CLitCmdChangeTimePos::SetToPreviousKey(const CLitModifiableSet& obj
     return m_nTarget;
 }
 
+bool CLitCmdChangeTimePos::ShowsPresentTime() const {
+    const CLitNavigator* const navigator = FindNavigator(*m_keyframer);
+    return m_keyframer->ShowsPresentTime() &&
+           (m_bStepping || !navigator || !navigator->IsAwayFromAnimation());
+}
+
 bool CLitCmdChangeTimePos::ChangesAnything() const {
     if (m_bCapturedEarly) {
         const CLitNavigator* const navigator = m_keyframer ? FindNavigator(*m_keyframer) : nullptr;
@@ -73,7 +79,7 @@ bool CLitCmdChangeTimePos::ChangesAnything() const {
     }
     const CLitVornic* const core = m_keyframer ? FindCore(*m_keyframer) : nullptr;
     return m_keyframer && (m_keyframer->GetTime() != float(m_nTarget) || m_keyframer->IsRunning() ||
-                           !m_keyframer->ShowsPresentTime() || (core && !core->IsAnimationMode()));
+                           !ShowsPresentTime() || (core && !core->IsAnimationMode()));
 }
 
 bool CLitCmdChangeTimePos::IsIndependent() const {
@@ -115,13 +121,15 @@ bool CLitCmdChangeTimePos::Apply() {
     m_keyframer->Stop(false);
     m_keyframer->ClearStopFrame(); // leaving is no pause
     CLitVornic* const core = FindCore(*m_keyframer);
+    std::optional<CLitNavigator::Stepping> stepping;
+    if (core && !m_bSwapped && m_bStepping) stepping.emplace(*core);
     if (core && !m_bSwapped) core->ChangeMode(LitVornicMode::LIT_ANIMATION_MODE);
     if (m_seenView) m_seenView->m_leaving.Set(!m_bSwapped);
     const auto time = float(m_nTarget);
     if (time != m_keyframer->GetTime()) {
         m_keyframer->SetTimePos(time, source ? source : this, true);
-    } else if (!m_keyframer->ShowsPresentTime()) {
-        // A view shows something else than this frame.
+    } else if (!ShowsPresentTime()) {
+        // A view or the user's look shows something else than this frame.
         m_keyframer->RestoreTouchedObjects();
         m_keyframer->ApplyTimeChange(-1, time);
     }

@@ -32,6 +32,8 @@ public:
     /// Who has asked for it, and so knows already: the sender of the news, but not of those when
     /// the command is undone or redone.
     void SetSource(CLitObject* source) { m_pSource = source; }
+    /// The user goes through the time step by step, as CLitNavigator::Stepping has it.
+    void SetStepping() { m_bStepping = true; }
 
     /// False when everything is as it would leave it.
     bool ChangesAnything() const;
@@ -54,6 +56,9 @@ public:
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
 
 private:
+    /// The document shows its present frame as the command would.
+    bool ShowsPresentTime() const;
+
     LitRef<CLitKeyframer> m_keyframer;
     std::int32_t m_nTarget = 0;
     std::int32_t m_nBefore = 0;
@@ -62,6 +67,7 @@ private:
     LitRef<CLitCmdChangeView> m_seenView;
     /// The animation may take the camera away from where the user had it.
     std::optional<CLitNavigator::View> m_camera;
+    bool m_bStepping = false;
     bool m_bCapturedEarly = false;
     bool m_bSwapped = false;
     CLitObject* m_pSource = nullptr; // not owned

@@ -71,6 +71,8 @@ public:
         bool m_bPerspective = true;
         double m_dFieldOfView = 0;
         double m_dOrthoSize = 0;
+        /// The user has turned or zoomed to it, and nothing has brought another picture since.
+        bool m_bLook = false;
 
         bool LooksLike(const View& other) const;
     };
@@ -118,6 +120,8 @@ public:
     private:
         LitRef<CLitNavigator> m_navigator;
     };
+    /// The user has turned or zoomed away from what the animation's camera sees.
+    bool IsAwayFromAnimation() const;
     /// The user has moved the camera, and more may follow that belongs to the same step.
     bool HasUnrecordedMove() const { return m_start.has_value(); }
     /// It becomes that step now. Only a drag goes on, as another one.
@@ -424,7 +428,7 @@ private:
     std::optional<View> m_followed;
     float m_fFollowedTime = 0;
     std::optional<bool> m_animationPerspective;
-    // The user has turned or zoomed, and nothing has brought another picture since.
+    // Of the present view.
     bool m_bLook = false;
     bool m_bStepping = false;
 

@@ -55,6 +55,28 @@ private:
     CLitNavigator::Sheet m_before;
 };
 
+/// Redone, the view is the user's own again.
+class ChangeView final : public CLitCmdChangePropertyMap {
+public:
+    ChangeView(CLitPropertyManager* manager, CLitNavigator& navigator, bool look)
+        : CLitCmdChangePropertyMap(manager), m_navigator(&navigator), m_bLook(look) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(ChangeView); }
+
+protected:
+    void SetValues(CLitPropertyManager& manager) override {
+        CLitCmdChangePropertyMap::SetValues(manager);
+        if (!m_navigator->GetCamera()) return;
+        CLitNavigator::View view = m_navigator->GetView();
+        view.m_bLook = m_bLook;
+        m_navigator->SetView(view);
+    }
+
+private:
+    const LitRef<CLitNavigator> m_navigator;
+    const bool m_bLook;
+};
+
 } // namespace
 
 CLitNavigator::Move::Move(CLitNavigator& navigator)
@@ -94,9 +116,9 @@ void CLitNavigator::RecordMove() {
 void CLitNavigator::Record(const View& start) {
     CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     if (!core || !core->GetCommandManager() || !m_camera) return;
-    const View end = GetView();
+    View end = GetView();
     if (end.LooksLike(start)) return;
-    m_bLook |= end.m_bPerspective == start.m_bPerspective;
+    end.m_bLook |= end.m_bPerspective == start.m_bPerspective;
     if (m_bCameraActorLinked)
         return CLitUICommands(m_pViewport, core).StoreCameraInCameraActor(false);
 
@@ -109,7 +131,7 @@ void CLitNavigator::Record(const View& start) {
         modifier->GetProperty()->SetChanged(true);
         values->SetProperty(modifier->GetProperty());
     }
-    const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    const auto command = LitMake<ChangeView>(core->GetPropertyManager(), *this, end.m_bLook);
     command->GetMap().SetObjectSet(this, values);
     command->SetEdit(false);
 

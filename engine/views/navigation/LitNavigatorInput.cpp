@@ -355,8 +355,8 @@ void CLitNavigator::LeaveNavigation() {
 // Before each change that the user makes to the camera.
 void CLitNavigator::BeginMove() {
     if (!m_pViewport) return;
-    m_bLook = true;
     if (!m_start) m_start = GetView();
+    m_bLook = true;
     if (m_buttons == Qt::NoButton && !m_bCoasting) m_pViewport->SetTimer(TIMER_STEPS, WHEEL_REST);
 }
 

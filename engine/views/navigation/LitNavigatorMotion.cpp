@@ -101,7 +101,9 @@ public:
         : m_navigator(navigator), m_view(navigator.GetView()) {}
 
     bool IsPresent() const override {
-        return !m_navigator.GetCamera() || m_navigator.GetView().LooksLike(m_view);
+        if (!m_navigator.GetCamera()) return true;
+        const CLitNavigator::View present = m_navigator.GetView();
+        return present.LooksLike(m_view) && present.m_bLook == m_view.m_bLook;
     }
     void Restore() override { m_navigator.SetView(m_view); }
     std::size_t GetMemoryUsage() const override { return sizeof(FormerView); }
@@ -120,7 +122,7 @@ void CLitNavigator::AppendUntold(LitUntoldList& list) {
 CLitNavigator::View CLitNavigator::GetViewOf(const CLitCamera& camera) const {
     const bool perspective = camera.IsPerspective();
     return {camera.GetLocation(), perspective, perspective ? camera.GetFieldOfView() : m_fFormerFov,
-            perspective ? m_fFormerHeight : camera.GetOrthoSize()};
+            perspective ? m_fFormerHeight : camera.GetOrthoSize(), m_bLook};
 }
 
 CLitNavigator::View CLitNavigator::GetView() const { return GetViewOf(*m_camera); }
@@ -139,6 +141,7 @@ void CLitNavigator::SetProjection(const View& view) {
 void CLitNavigator::SetView(const View& view) {
     SetProjection(view);
     m_camera->SetLocation(view.m_location);
+    m_bLook = view.m_bLook;
     m_bBoxesValid = false;
     UpdateClipPlanes();
 }

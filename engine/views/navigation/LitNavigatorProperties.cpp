@@ -48,6 +48,10 @@ bool CLitNavigator::IsUserBusy() const {
     return KeepsLook() || (keyframer && keyframer->IsRunning() && IsShown() && IsBusy());
 }
 
+bool CLitNavigator::IsAwayFromAnimation() const {
+    return m_bLook && m_pViewport && m_pViewport->ForwardsCameraEvents();
+}
+
 bool CLitNavigator::KeepsLook() const { return m_bStepping && m_bLook && IsShown(); }
 
 // Whoever comes from a view sees the animation.

@@ -4,6 +4,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -366,6 +367,39 @@ TEST_F(LitCameraActorTest, LeavesACloserLookAloneWhileTheUserStepsThroughTheTime
     EXPECT_NEAR(getHeight(), 20, 1e-3);
     step(0);
     EXPECT_NEAR(getHeight(), 10, 1e-3);
+}
+
+TEST_F(LitCameraActorTest, UndoAndRedoOfTimeStepsKeepWhatTheUserHasTurnedTo) {
+    AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {0, 0, 20}}});
+    AddKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {}}});
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    CLitCommandManager& history = *m_core->GetCommandManager();
+    const auto goTo = [&](std::int32_t frame, bool isStepping) {
+        const auto command =
+            LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(m_core->GetKeyframer()));
+        command->SetFrame(frame);
+        if (isStepping) command->SetStepping();
+        command->Push();
+    };
+    const auto expectHeights = [&](const std::vector<float>& heights,
+                                   bool (CLitCommandManager::*go)()) {
+        for (const float height : heights) {
+            (history.*go)();
+            EXPECT_NEAR(m_viewport->GetCamera()->GetFrame().GetOrigin().z, height, 1e-3);
+        }
+    };
+    goTo(0, true);
+    m_viewport->GetNavigator()->Dolly(-5);
+    m_viewport->GetNavigator()->RecordMove();
+    goTo(5, true);
+    goTo(5, true);  // as Rewind does where the time is already
+    goTo(5, false); // back to the picture of a marker
+    expectHeights({5, 5, 10, 20}, &CLitCommandManager::Undo);
+    expectHeights({10, 5, 5, 15}, &CLitCommandManager::Redo);
+    // A move that is undone keeps nothing.
+    expectHeights({5, 5, 10}, &CLitCommandManager::Undo);
+    goTo(10, true);
+    EXPECT_NEAR(m_viewport->GetCamera()->GetFrame().GetOrigin().z, 20, 1e-3);
 }
 
 TEST_F(LitCameraActorTest, LooksAtItsTargetAlsoWhenBothHaveMoved) {
