@@ -356,8 +356,9 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
     if (!isSame && formerSystem) KeepAxes(viewport, *formerSystem);
     inPicture.m_present = GetVerticalFrame(*navigator);
     // The document's settings reach it also while a view has an axis of its own.
-    atRest.m_present =
-        LitEditsSettings::IsOn() ? inPicture.m_present : GetVerticalFrameAtRest(viewport);
+    atRest.m_present = LitEditsSettings::IsOn() && !inPicture.IsNone()
+                           ? inPicture.m_present
+                           : GetVerticalFrameAtRest(viewport);
     if (!inPicture.IsNone() && !core->IsChangingView() && core->GetKeyframer())
         core->GetKeyframer()->DropMarkerThumbnails();
     TurnPicture(viewport, inPicture);
