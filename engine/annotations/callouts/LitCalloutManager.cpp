@@ -225,7 +225,7 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& placed,
         if (const auto layout = text->GetDrawText()->LayOutInWindow(&viewport))
             depth.AddLabel(target.GetLabelBox(*text, *layout));
     const QRectF region = table ? table->GetRemainingSheet(target.GetRegion()) : target.GetRegion();
-    FindPositions(placements, region, depth, m_pairings);
+    FindPositions(placements, region, std::move(depth), m_pairings);
     for (std::size_t i = 0; i < shown.size(); ++i)
         CenterLabelOn(*shown[i], *projection, target.ToWindow(placements[i].m_placedPoint));
 }

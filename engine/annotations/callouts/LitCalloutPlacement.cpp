@@ -1,7 +1,6 @@
 #include "engine/annotations/callouts/LitCalloutPlacement.h"
 
 #include "engine/annotations/callouts/LitAttacher.h"
-#include "engine/annotations/callouts/LitDepthMap.h"
 #include "engine/annotations/callouts/LitShapeGenerator.h"
 
 #include <algorithm>
@@ -23,13 +22,13 @@ struct CalloutSpacing {
 
 // Points lie as far apart as the largest label wants it in all directions. Where that is more than
 // an eighth of the region's diagonal, they lie one line apart, and labels take several of them.
-CalloutSpacing GetSpacing(std::span<const LitCalloutPlacement> texts, const QSize& region) {
+CalloutSpacing GetSpacing(std::span<LitCalloutPlacement* const> texts, const QSize& region) {
     sglVec2f room;
     float line = 0;
-    for (const LitCalloutPlacement& text : texts) {
-        const float height = text.m_size.y;
-        room = {std::max(room.x, text.m_size.x + height / 2),
-                std::max(room.y, (text.m_fLines + 0.6f) * height)};
+    for (const LitCalloutPlacement* const text : texts) {
+        const float height = text->m_size.y;
+        room = {std::max(room.x, text->m_size.x + height / 2),
+                std::max(room.y, (text->m_fLines + 0.6f) * height)};
         line = std::max(line, height);
     }
     const float limit = std::max(float(std::hypot(region.width(), region.height())) / 8, 2.0f);
@@ -42,10 +41,10 @@ CalloutSpacing GetSpacing(std::span<const LitCalloutPlacement> texts, const QSiz
 }
 
 // The free points of the walk first, then those on the model, those on labels last, then all of
-// them again between the former. `taken` are the points of other layouts.
+// them again between the former.
 std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, const QSize& region,
                                  const sglVec2f& origin, const CalloutSpacing& spacing,
-                                 const LitDepthMap& depth, std::span<const sglVec2f> taken) {
+                                 const LitDepthMap& depth) {
     const sglVec2f& room = spacing.m_room;
     const auto keepInside = [](float value, float size, float length) {
         return size > length ? length / 2 : std::clamp(value, size / 2, length - size / 2);
@@ -55,16 +54,12 @@ std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, 
                  keepInside(point.y, room.y, float(region.height()))};
 
     std::vector<sglVec2f> points;
-    const auto meets = [&](const sglVec2f& point, const sglVec2f& offset) {
-        return [=, &room](const sglVec2f& other) {
-            return std::abs(other.x - point.x - offset.x) < room.x &&
-                   std::abs(other.y - point.y - offset.y) < room.y;
-        };
-    };
     const auto isClear = [&](const sglVec2f& point) {
         return !depth.IsOnLabel(origin + point, room) &&
-               std::ranges::none_of(points, meets(point, {})) &&
-               std::ranges::none_of(taken, meets(point, origin));
+               std::ranges::none_of(points, [&](const sglVec2f& other) {
+                   return std::abs(other.x - point.x) < room.x &&
+                          std::abs(other.y - point.y) < room.y;
+               });
     };
     const auto take = [&](auto&& suits) {
         for (std::size_t i = 0; i < walk.size() && points.size() < count; ++i)
@@ -80,44 +75,58 @@ std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, 
     return points;
 }
 
+using CalloutGroup = std::vector<LitCalloutPlacement*>;
+
+void PlaceLayout(const CalloutGroup& members, const CalloutSpacing& spacing, const QSize& size,
+                 const sglVec2f& origin, LitDepthMap& depth, LitCalloutPairing& pairing) {
+    const LitTextAlignment layout = members.front()->m_nLayout;
+    std::vector<sglVec2f> anchors;
+    for (const LitCalloutPlacement* const text : members)
+        anchors.push_back(text->m_anchorPoint);
+    std::vector<sglVec2f> points =
+        layout == LIT_ALIGN_PERIMETRIC
+            ? CLitShapePerimetric(depth, origin, size, spacing.m_fStep, spacing.m_probeSize,
+                                  spacing.m_room)
+                  .BuildCandidates(anchors)
+            : TakePoints(CLitShapeGenerator(layout, size, spacing.m_fStep, spacing.m_bLongTexts)
+                             .GetPoints(),
+                         members.size(), size, origin, spacing, depth);
+    for (sglVec2f& point : points) {
+        point += origin;
+        const sglVec2f corner = point - spacing.m_room / 2;
+        depth.AddLabel({corner.x, corner.y, spacing.m_room.x, spacing.m_room.y});
+    }
+
+    if (anchors != pairing.m_anchors || points != pairing.m_points) {
+        pairing = {anchors, points, {}};
+        CLitAttacher::Attach(anchors, points, pairing.m_pointOfAnchor);
+    }
+    for (std::size_t i = 0; i < members.size(); ++i)
+        members[i]->m_placedPoint = points[std::size_t(pairing.m_pointOfAnchor[i])];
+}
+
 } // namespace
 
-void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region,
-                   const LitDepthMap& depth, LitCalloutPairings& pairings) {
+void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region, LitDepthMap depth,
+                   LitCalloutPairings& pairings) {
     const QSize size = region.size().toSize().expandedTo({0, 0});
     const sglVec2f origin{float(region.x()), float(region.y())};
-    const CalloutSpacing spacing = GetSpacing(texts, size);
-
-    std::array<std::vector<LitCalloutPlacement*>, LIT_ALIGN_LAYOUT_COUNT> layouts;
+    // If all had as much room as a text that fills most of a line, all would stand one below the
+    // other.
+    std::array<CalloutGroup, LIT_CALLOUT_GROUP_COUNT> groups;
     for (LitCalloutPlacement& text : texts) {
         assert(IsAutomaticAlignment(text.m_nLayout));
-        layouts[std::size_t(text.m_nLayout)].push_back(&text);
+        const bool isWide = 2 * text.m_size.x > float(size.width());
+        groups[isWide ? LIT_WIDE_CALLOUTS : LIT_ORDINARY_CALLOUTS].push_back(&text);
     }
-    std::vector<sglVec2f> taken;
-    for (const std::vector<LitCalloutPlacement*>& members : layouts) {
-        if (members.empty()) continue;
-        const LitTextAlignment layout = members.front()->m_nLayout;
-        std::vector<sglVec2f> anchors;
-        for (const LitCalloutPlacement* const text : members)
-            anchors.push_back(text->m_anchorPoint);
-        std::vector<sglVec2f> points =
-            layout == LIT_ALIGN_PERIMETRIC
-                ? CLitShapePerimetric(depth, origin, size, spacing.m_fStep, spacing.m_probeSize,
-                                      spacing.m_room)
-                      .BuildCandidates(anchors)
-                : TakePoints(CLitShapeGenerator(layout, size, spacing.m_fStep, spacing.m_bLongTexts)
-                                 .GetPoints(),
-                             members.size(), size, origin, spacing, depth, taken);
-        for (sglVec2f& point : points)
-            point += origin;
-        taken.insert(taken.end(), points.begin(), points.end());
-
-        LitCalloutPairing& pairing = pairings[std::size_t(layout)];
-        if (anchors != pairing.m_anchors || points != pairing.m_points) {
-            pairing = {anchors, points, {}};
-            CLitAttacher::Attach(anchors, points, pairing.m_pointOfAnchor);
-        }
-        for (std::size_t i = 0; i < members.size(); ++i)
-            members[i]->m_placedPoint = points[std::size_t(pairing.m_pointOfAnchor[i])];
+    for (std::size_t i = 0; i < groups.size(); ++i) {
+        const CalloutSpacing spacing = GetSpacing(groups[i], size);
+        std::array<CalloutGroup, LIT_ALIGN_LAYOUT_COUNT> layouts;
+        for (LitCalloutPlacement* const text : groups[i])
+            layouts[std::size_t(text->m_nLayout)].push_back(text);
+        for (const CalloutGroup& members : layouts)
+            if (!members.empty())
+                PlaceLayout(members, spacing, size, origin, depth,
+                            pairings[i][std::size_t(members.front()->m_nLayout)]);
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/annotations/callouts/LitDepthMap.h"
 #include "engine/annotations/labels/LitTextAlignment.h"
 #include "sgl/sglVec.h"
 
@@ -8,8 +9,6 @@
 #include <array>
 #include <span>
 #include <vector>
-
-class LitDepthMap;
 
 /// One text that is placed automatically. Points are pixels from the target's top left corner.
 struct LitCalloutPlacement {
@@ -29,10 +28,19 @@ struct LitCalloutPairing {
     std::vector<sglVec2f> m_anchors, m_points;
     std::vector<std::int32_t> m_pointOfAnchor;
 };
-using LitCalloutPairings = std::array<LitCalloutPairing, LIT_ALIGN_LAYOUT_COUNT>;
+
+/// Texts of a group get equal room. The first group chooses first.
+enum LitCalloutGroup : std::uint8_t {
+    /// Nothing of the kind has room beside them.
+    LIT_WIDE_CALLOUTS,
+    LIT_ORDINARY_CALLOUTS,
+    LIT_CALLOUT_GROUP_COUNT
+};
+using LitCalloutPairings =
+    std::array<std::array<LitCalloutPairing, LIT_ALIGN_LAYOUT_COUNT>, LIT_CALLOUT_GROUP_COUNT>;
 
 /// Gives every text a point of its layout within the region, one where nothing is drawn and no text
 /// of another layout stands while there are such points, and pairs texts and points so that the
-/// leaders of a layout don't cross.
-void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region,
-                   const LitDepthMap& depth, LitCalloutPairings& pairings);
+/// leaders of a layout's group don't cross.
+void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region, LitDepthMap depth,
+                   LitCalloutPairings& pairings);

@@ -144,3 +144,13 @@ TEST(CalloutPlacement, NamesAreSeenWholeAndSideBySide) {
         }
     }
 }
+
+TEST(CalloutPlacement, OneLongNoteLeavesNamesSideBySide) {
+    std::vector<LitCalloutPlacement> texts{{LIT_ALIGN_TOP, {350, 300}, {400, 18}, 2}};
+    for (int i = 0; i < 6; ++i)
+        texts.push_back({LIT_ALIGN_TOP, {100 + 100 * float(i), 300}, {100, 18}});
+    LitCalloutPairings pairings;
+    FindPositions(texts, {0, 0, 700, 600}, NOTHING_DRAWN, pairings);
+    for (const LitCalloutPlacement& text : texts)
+        EXPECT_LT(text.m_placedPoint.y, 150);
+}
