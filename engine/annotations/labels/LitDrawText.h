@@ -181,6 +181,9 @@ public:
                                                         const sglVec3f& point);
     /// ComputeLayout for the viewport's camera as it stands now. Needs no OpenGL.
     std::optional<LitWindowLabel> LayOutInWindow(const CLitViewport* viewport);
+    /// In pixels; zero for a label whose text is in the window. Otherwise its icons come into it,
+    /// too. When there isn't room for all, its end does, where the caret stands at first.
+    sglVec2f GetWayIntoWindow(const LitWindowLabel& label) const;
     /// The annotated point, and all points that leaders lead to, in the drawable's coordinates.
     virtual sglVec3f GetMainPoint() const { return {}; }
     virtual std::vector<sglVec3f> GetLeaderEnds() const { return {GetMainPoint()}; }
@@ -214,6 +217,8 @@ protected:
     /// @{
     virtual void DrawIcons(const LitLabelLayout& layout);
     virtual float GetIconSize(const LitLabelLayout& layout, const CLitViewport* viewport) const;
+    virtual QRectF GetBoxWithIcons(const LitLabelLayout& layout,
+                                   const CLitViewport* viewport) const;
     /// @}
     /// OpenGL is in GL_SELECT mode.
     static bool IsPicking();

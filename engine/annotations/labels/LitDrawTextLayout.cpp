@@ -28,20 +28,6 @@ sglVec3f ProjectOntoViewPlane(const LitLabelView& view, const LitLabelLayout& la
     return {seen.x, seen.y, 0};
 }
 
-/// Moves a label that reaches over the edge of the window back into it. When there isn't room for
-/// all of it, its end is seen, where the caret stands at first.
-void KeepInWindow(LitWindowLabel& label) {
-    const QRectF box = label.ToWindow(label.GetBox());
-    const QSize window = label.m_view.m_pViewport->GetSize();
-    const auto shift = [](double from, double to, double length) {
-        return float(std::min(std::max(0.0, -from), length - to));
-    };
-    const sglVec2f offset = sglVec2f{shift(box.left(), box.right(), window.width()),
-                                     shift(box.top(), box.bottom(), window.height())} *
-                            label.m_fScale;
-    label.m_frame.SetOrigin(label.m_frame.PointToGlobal({offset.x, -offset.y, 0}));
-}
-
 /// What the text points at hasn't been loaded yet, or anything that it measures.
 bool AwaitsParts(CLitActor& text) {
     if (text.IsMeasurement()) return AwaitsLoadedOwner(text);
@@ -172,15 +158,18 @@ std::optional<LitLabelLayout> CLitDrawText::ComputeLayout(const LitLabelView& vi
     layout.m_textOrigin = {(layout.m_fWidth - m_block.GetWidth() * line) / 2, 0.25f * line};
     layout.m_frame = view.m_eye;
     layout.m_frame.SetOrigin(m_vTextPosition - view.m_eye.GetYAxis() * layout.m_textOrigin.y);
-    if (m_bEditing)
-        if (const auto projection = LitViewProjection::Of(view.m_pViewport)) {
-            const sglVec3f origin = GetWorldFrame().PointToGlobal(layout.m_frame.GetOrigin());
-            LitWindowLabel label{layout, view, projection->Project(origin)};
-            KeepInWindow(label);
-            layout = label;
-        }
-    layout.m_bIconLeft =
-        layout.m_frame.PointToLocal(GetMainPoint()).x >= -BESIDE_LABEL * layout.m_fWidth;
+    const auto findIconSide = [&] {
+        layout.m_bIconLeft =
+            layout.m_frame.PointToLocal(GetMainPoint()).x >= -BESIDE_LABEL * layout.m_fWidth;
+    };
+    findIconSide();
+    const auto projection = m_bEditing ? LitViewProjection::Of(view.m_pViewport) : std::nullopt;
+    if (!projection) return layout;
+    const sglVec3f origin = GetWorldFrame().PointToGlobal(layout.m_frame.GetOrigin());
+    const sglVec2f way =
+        GetWayIntoWindow({layout, view, projection->Project(origin)}) * layout.m_fScale;
+    layout.m_frame.SetOrigin(layout.m_frame.PointToGlobal({way.x, -way.y, 0}));
+    findIconSide();
     return layout;
 }
 
@@ -206,6 +195,17 @@ std::optional<LitWindowLabel> CLitDrawText::LayOutInWindow(const CLitViewport* v
     if (!layout) return {};
     return LitWindowLabel{*layout, view,
                           projection->Project(frame.PointToGlobal(layout->m_frame.GetOrigin()))};
+}
+
+sglVec2f CLitDrawText::GetWayIntoWindow(const LitWindowLabel& label) const {
+    const QRectF window({}, label.m_view.m_pViewport->GetSize());
+    if (window.adjusted(-1, -1, 1, 1).contains(label.ToWindow(label.GetBox()))) return {};
+    const QRectF room = label.ToWindow(GetBoxWithIcons(label, label.m_view.m_pViewport));
+    const auto getWay = [](double from, double to, double length) {
+        return float(std::min(std::max(0.0, -from), length - to));
+    };
+    return {getWay(room.left(), room.right(), window.width()),
+            getWay(room.top(), room.bottom(), window.height())};
 }
 
 // Leaders
@@ -287,6 +287,12 @@ sglVec2f CLitDrawText::GetQuantityOffset(const LitLabelLayout& layout) {
 
 float CLitDrawText::GetIconSize(const LitLabelLayout& layout, const CLitViewport*) const {
     return 1.2f * layout.m_fLineHeight;
+}
+
+QRectF CLitDrawText::GetBoxWithIcons(const LitLabelLayout& layout,
+                                     const CLitViewport* viewport) const {
+    return layout.GetBox() |
+           m_linkIcon.GetArea(layout, layout.m_bIconLeft, GetIconSize(layout, viewport));
 }
 
 bool CLitDrawText::IsOverLinkIcon(const CLitViewport* viewport, const QPoint& point) {

@@ -59,6 +59,11 @@ QRectF CLitDrawTextToCofG::GetSecondIconArea(const LitLabelLayout& layout,
     return m_secondIcon.GetArea(layout, left, GetIconSize(layout, viewport));
 }
 
+QRectF CLitDrawTextToCofG::GetBoxWithIcons(const LitLabelLayout& layout,
+                                           const CLitViewport* viewport) const {
+    return CLitDrawText::GetBoxWithIcons(layout, viewport) | GetSecondIconArea(layout, viewport);
+}
+
 bool CLitDrawTextToCofG::IsOverSecondIcon(const CLitViewport* viewport, const QPoint& point) {
     const std::optional<LitWindowLabel> label =
         GetSecondIcon() ? LayOutInWindow(viewport) : std::nullopt;

@@ -41,6 +41,8 @@ protected:
     void DrawContent(const LitLabelView& view) override;
     void DrawIcons(const LitLabelLayout& layout) override;
     float GetIconSize(const LitLabelLayout& layout, const CLitViewport* viewport) const override;
+    QRectF GetBoxWithIcons(const LitLabelLayout& layout,
+                           const CLitViewport* viewport) const override;
 
 private:
     bool ShowsBox() const { return m_nDrawStyle != LIT_POINTS_ATTACH_LINES && !m_box.isEmpty(); }

@@ -1,6 +1,6 @@
 #include "engine/interaction/editing/LitEditedDrawable.h"
 
-#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/labels/LitVectorText.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/paper/text/LitDraw2dWidgetText.h"
@@ -69,4 +69,18 @@ std::optional<LitEditedDrawable> LitEditedDrawable::PlaceTextEditor(const CLitAc
     if (CLitDrawText* const label = FindTypedLabel(actor)) return PlaceOnLabel(*label, viewport);
     if (auto* const panel = FindTypedPanel(actor)) return PlaceOnPanel(*panel, viewport);
     return {};
+}
+
+QPoint LitEditedDrawable::FindWayIntoWindow(const CLitActor& actor, const CLitViewport& viewport) {
+    CLitDrawText* const label = FindTypedLabel(actor);
+    if (!label || actor.IsMeasurement() || IsAutomaticAlignment(label->m_nAlignment)) return {};
+    const std::optional<LitWindowLabel> place = label->LayOutInWindow(&viewport);
+    const sglVec2f way = place ? label->GetWayIntoWindow(*place) : sglVec2f();
+    return QPointF(way.x, way.y).toPoint();
+}
+
+bool LitEditedDrawable::IsOverIcon(const CLitActor& actor, const CLitViewport& viewport,
+                                   const QPoint& pixel) {
+    auto* const label = dynamic_cast<CLitDrawTextToCofG*>(FindTypedLabel(actor));
+    return label && label->IsOverSecondIcon(&viewport, pixel);
 }

@@ -111,6 +111,7 @@ LitTextEdit::LitTextEdit(CLitActor& actor, CLitViewport& viewport,
     m_formerText = m_appliedText = m_presentText = ReadText();
     m_firstText = GetStringValue(modifier->GetProperty());
     m_editor.SetText(m_firstText);
+    m_bStaysInWindow = LitEditedDrawable::FindWayIntoWindow(actor, viewport).isNull();
     actor.EnterEditing();
 
     connect(&m_blinkTimer, &QTimer::timeout, this, [this] {
@@ -161,6 +162,8 @@ void LitTextEdit::ValidateTextEdit() {
         RemoveLabel();
     else if (!PushText())
         LitWarnNotLoaded("BranchNotFullyLoadedRenumber");
+    else if (m_bStaysInWindow && !isInterrupted)
+        MoveIntoWindow();
 }
 
 void LitTextEdit::PauseTextEdit() {
@@ -246,6 +249,17 @@ void LitTextEdit::PushStep(const LitRef<CLitKCmdChangePropertyMap>& step) {
     const platform::TypedWork own;
     m_actor->GetVornic()->GetCommandManager()->PushCommand(step);
     m_presentText = ReadText();
+}
+
+void LitTextEdit::MoveIntoWindow() {
+    const QPoint way = LitEditedDrawable::FindWayIntoWindow(*m_actor, *m_viewport);
+    if (way.isNull()) return;
+    CLitCommandManager& history = *m_actor->GetVornic()->GetCommandManager();
+    const auto step = LitMake<CLitKCmdChangePropertyMap>(m_actor->GetVornic());
+    m_actor->OnMouseMove(m_viewport.get(), {}, way);
+    m_actor->OnMouseUp(m_viewport.get(), {}, way, &step->GetMap());
+    step->SetChained(m_pushed && history.GetNewestStep() == m_pushed);
+    PushStep(step);
 }
 
 void LitTextEdit::DropTypedText() {
@@ -337,6 +351,8 @@ void LitTextEdit::Draw() {
 
 bool LitTextEdit::OnLButtonDown(const LitMouse& mouse) {
     if (!IsOverText(mouse.m_point)) {
+        // Who pulls a line out of the label finds it where it is seen.
+        m_bStaysInWindow |= LitEditedDrawable::IsOverIcon(*m_actor, *m_viewport, mouse.m_point);
         ValidateTextEdit();
         return false;
     }

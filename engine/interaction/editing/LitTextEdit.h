@@ -83,6 +83,8 @@ private:
     /// for a number that can't change before all parts are loaded.
     bool PushText();
     void PushStep(const LitRef<CLitKCmdChangePropertyMap>& step);
+    /// As if the label had been dragged there, in one step with its text.
+    void MoveIntoWindow();
     void TakeBackPushed();
     /// Escape ends a new label without what was typed. One undo brings that back.
     void DropTypedText();
@@ -116,6 +118,9 @@ private:
     QTimer m_blinkTimer;
     bool m_bCaretOn = true;
     bool m_bNewLabel = false;
+    /// A label that was seen whole before stays so with its new text. Others come into the window
+    /// only while somebody types.
+    bool m_bStaysInWindow;
     bool m_bSelecting = false;
     /// Return or Escape is down. The edit ends with its release, which nobody else must get.
     int m_nEndKey = 0;

@@ -57,8 +57,17 @@ void LitPlacement::Finish(CLitText& text, const sglVec3f& depth, const QString& 
     text.SetPosition(text.GetWorldFrame().PointToLocal(GetPoint(depth)));
     ApplyCurrentStyle(GetCore(), text);
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
-    if (projection && text.GetCalloutAlignment() == LIT_ALIGN_FREE_2D)
-        text.SetCalloutPosition(text.GetDrawText()->ProjectToPaper(*projection));
+    if (!projection) return;
+    CLitDrawText& label = *text.GetDrawText();
+    const auto layout = text.IsMeasurement() ? std::nullopt : label.LayOutInWindow(&m_viewport);
+    if (layout) {
+        const CLitFrame& frame = text.GetWorldFrame();
+        const sglVec3f place = frame.PointToGlobal(label.GetTextPosition());
+        const sglVec2f pixel = projection->Project(place) + label.GetWayIntoWindow(*layout);
+        text.SetPosition(frame.PointToLocal(projection->Unproject(pixel, place)));
+    }
+    if (text.GetCalloutAlignment() == LIT_ALIGN_FREE_2D)
+        text.SetCalloutPosition(label.ProjectToPaper(*projection));
 }
 
 void LitPlacement::Finish(CLitQuotation& measurement, const sglVec3f& depth,

@@ -81,19 +81,32 @@ TEST_F(LitTextEditTest, WhatIsTypedAndComposedIsOneStep) {
     EXPECT_EQ(Shown(*text), "Sea{h😀日本\nご");
 }
 
-TEST_F(LitTextEditTest, WhatIsTypedAtTheEdgeOfTheViewIsSeen) {
-    const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
-    Edit(text.get());
-    const QRectF view(QPointF(-1, -1), SIZE + QSize(2, 2));
-    const QRectF place = GetBox(*text);
-    for (int i = 0; i < 8; ++i)
-        m_viewport->OnChar("seal ");
-    Look();
-    EXPECT_TRUE(view.contains(GetBox(*text)));
-    EXPECT_TRUE(view.contains(AskForCaret().center()));
-    Type(Qt::Key_Return);
-    Look();
-    EXPECT_NEAR(GetBox(*text).left(), place.left(), 1);
+TEST_F(LitTextEditTest, WhatIsTypedAtTheEdgeOfTheViewStaysInSight) {
+    const QRectF view(QPointF(-2, -2), SIZE + QSize(4, 4));
+    // A label that was cut off already goes back to its place.
+    for (const bool isCutOff : {false, true}) {
+        SCOPED_TRACE(isCutOff);
+        const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
+        const auto projection = *LitViewProjection::Of(m_viewport.get());
+        const sglVec3f start = text->GetDrawText()->GetTextPosition();
+        const double way = SIZE.width() - GetBox(*text).right() + (isCutOff ? 20 : -10);
+        text->SetPosition(start + sglVec3f{float(way) * projection.GetPixelLength(start), 0, 0});
+        const QRectF place = GetBox(*text);
+        Edit(text.get());
+        for (int i = 0; i < 4; ++i)
+            m_viewport->OnChar("seal ");
+        Look();
+        EXPECT_TRUE(view.contains(GetBox(*text)));
+        EXPECT_TRUE(view.contains(AskForCaret().center()));
+        const QRectF seen = GetBox(*text);
+        Type(Qt::Key_Return);
+        Look();
+        EXPECT_NEAR(GetBox(*text).left(), (isCutOff ? place : seen).left(), 1);
+        GetHistory().Undo();
+        Look();
+        EXPECT_NEAR(GetBox(*text).left(), place.left(), 1);
+        EXPECT_EQ(Shown(*text), "Seal");
+    }
 }
 
 TEST_F(LitTextEditTest, OnlyKeysThatTypeReplaceTheSelection) {
