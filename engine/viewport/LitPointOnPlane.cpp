@@ -47,3 +47,22 @@ sglVec3f FindPointOnAxis(const CLitViewport& viewport, const CLitAxis& ray, cons
     const float growth = camera->IsPerspective() ? 1 + step * nearer / depth : 1;
     return point + along * (step / std::max(growth, 0.01f));
 }
+
+sglVec3f FindPointOnCircle(const CLitViewport& viewport, const CLitAxis& ray, const sglVec3f& point,
+                           const CLitAxis& axis) {
+    // The cosine of the angle to the line of sight below which an axis lies across it.
+    constexpr float ACROSS = 0.5f;
+    const sglVec3f& along = axis.GetDirection();
+    if (along != sglVec3f() && !IsSeenEdgeOn(viewport, point, along, ACROSS))
+        return FindPointOnPlane(viewport, ray, point, along);
+    // The ray goes through a cylinder around the axis, or a ball.
+    const auto getAcross = [&along](const sglVec3f& way) { return way - along * along.dot(way); };
+    const sglVec3f center = point - getAcross(point - axis.GetOrigin());
+    const sglVec3f arm = point - center, sight = getAcross(ray.GetDirection());
+    const float slope = sight.dot(sight), start = sight.dot(getAcross(ray.GetOrigin() - center));
+    const sglVec3f middle = ray.GetOrigin() - ray.GetDirection() * (start / slope);
+    const sglVec3f beside = getAcross(middle - center);
+    const float depth = std::sqrt(std::max(arm.dot(arm) - beside.dot(beside), 0.0f) / slope);
+    const bool isBeyond = arm.dot(sight) > 0.05f * arm.length();
+    return center + getAcross(middle + ray.GetDirection() * (isBeyond ? depth : -depth) - center);
+}

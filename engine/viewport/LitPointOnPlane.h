@@ -20,3 +20,10 @@ sglVec3f FindPointOnPlane(const CLitViewport& viewport, const CLitAxis& ray, con
 /// the height in the picture instead: lower is nearer. All of it in the world.
 sglVec3f FindPointOnAxis(const CLitViewport& viewport, const CLitAxis& ray, const sglVec3f& point,
                          const sglVec3f& direction, float limit);
+
+/// The place to which the user turns a point about an axis, by pointing with that ray. Where the
+/// axis lies across the line of sight, it is the one of the two places behind the pointer that is
+/// nearer to the user, unless the point starts beyond the axis. A null direction stands for an axis
+/// that turns along. All of it in the world.
+sglVec3f FindPointOnCircle(const CLitViewport& viewport, const CLitAxis& ray, const sglVec3f& point,
+                           const CLitAxis& axis);

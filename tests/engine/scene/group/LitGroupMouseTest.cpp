@@ -49,4 +49,49 @@ TEST_F(LitGroupMouseTest, ADoorTurnsUntilThePointThatWasSeizedIsUnderThePointer)
     EXPECT_TRUE(door->GetWorldFrame().GetXAxis().equals({1, 0, 0}, 1e-4));
 }
 
+TEST_F(LitGroupMouseTest, APartOnAJointFollowsThePointerWhereverItIsSeenFrom) {
+    enum { PIVOT = 1, SLIDE = 3 };
+    // Where the joint puts the part's own point (0.2, 0.7), that the pointer holds.
+    const struct {
+        const char* m_name;
+        std::uint32_t m_type, m_axis;
+        CLitFrame m_eye;
+        sglVec3f m_place;
+    } cases[] = {
+        {"a lid seen from above, opened by a third", PIVOT, 0, At(0, 0, 10), {0.2f, 0.35f, 0.606f}},
+        {"the same, beyond the hinge", PIVOT, 0, At(0, 0, 10), {0.2f, -0.35f, 0.606f}},
+        {"a drawer seen at an angle",
+         SLIDE,
+         1,
+         CLitFrame({0, -8, 6}, {1, 0, 0}, {0, 0.6f, 0.8f}),
+         {0.2f, 0.1f, 0}}};
+    for (const auto& [name, type, axis, eye, place] : cases) {
+        SCOPED_TRACE(name);
+        const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
+        const auto joint = LitMake<CLitPropEnum>(u"KinematicLink.Type");
+        joint->SetValue(type);
+        part->SetLinkType(joint.get());
+        const auto direction = LitMake<CLitPropEnum>(u"KinematicLink.Axis");
+        direction->SetValue(axis);
+        part->SetLinkAxis(direction.get());
+        CLitKinematicManager& kinematics = *m_core->GetKinematicManager();
+        kinematics.StartFreeDragging();
+        Show();
+        m_viewport->GetCamera()->SetFrame(eye);
+        m_viewport->RedrawNow();
+        const auto getPixel = [this](const sglVec3f& point) {
+            const sglVec3f seen = m_viewport->GetCamera()->GetFrame().PointToLocal(point);
+            return QPoint(100 + int(std::lround(50 * seen.x)), 50 - int(std::lround(50 * seen.y)));
+        };
+        const sglVec3f held{0.2f, 0.7f, 0};
+        ASSERT_TRUE(part->OnMouseDown(m_viewport.get(), getPixel(held)));
+        part->OnMouseMove(m_viewport.get(), getPixel(held), getPixel(place));
+        kinematics.Step();
+        const sglVec3f moved = part->GetWorldFrame().PointToGlobal(held);
+        EXPECT_TRUE(moved.equals(place, 0.03)) << moved;
+        kinematics.StopFreeDragging();
+        GetRoot().RemoveChild(part.get());
+    }
+}
+
 } // namespace
