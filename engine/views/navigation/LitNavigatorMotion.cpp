@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/tree/LitUntold.h"
@@ -98,19 +99,32 @@ namespace {
 class FormerView final : public LitUntold {
 public:
     explicit FormerView(CLitNavigator& navigator)
-        : m_navigator(navigator), m_view(navigator.GetView()) {}
+        : m_navigator(navigator), m_view(navigator.GetView()), m_fTime(GetTime()) {}
 
     bool IsPresent() const override {
         if (!m_navigator.GetCamera()) return true;
         const CLitNavigator::View present = m_navigator.GetView();
-        return present.LooksLike(m_view) && present.m_bLook == m_view.m_bLook;
+        return present.LooksLike(m_view) && present.m_bLook == GetFormer().m_bLook;
     }
-    void Restore() override { m_navigator.SetView(m_view); }
+    void Restore() override { m_navigator.SetView(GetFormer()); }
     std::size_t GetMemoryUsage() const override { return sizeof(FormerView); }
 
 private:
+    float GetTime() const {
+        const CLitVornic* const core =
+            m_navigator.GetViewport() ? m_navigator.GetViewport()->GetVornic() : nullptr;
+        return core && core->GetKeyframer() ? core->GetKeyframer()->GetTime() : 0;
+    }
+    // The animation's camera is elsewhere at another time.
+    CLitNavigator::View GetFormer() const {
+        CLitNavigator::View view = m_view;
+        view.m_bLook |= GetTime() != m_fTime;
+        return view;
+    }
+
     CLitNavigator& m_navigator;
     const CLitNavigator::View m_view;
+    const float m_fTime;
 };
 
 } // namespace

@@ -400,6 +400,13 @@ TEST_F(LitCameraActorTest, UndoAndRedoOfTimeStepsKeepWhatTheUserHasTurnedTo) {
     expectHeights({5, 5, 10}, &CLitCommandManager::Undo);
     goTo(10, true);
     EXPECT_NEAR(m_viewport->GetCamera()->GetFrame().GetOrigin().z, 20, 1e-3);
+    // Undone after the animation has gone on, it leads to the picture of another time.
+    m_viewport->GetNavigator()->Dolly(-5);
+    m_viewport->GetNavigator()->RecordMove();
+    m_core->GetKeyframer()->SetTimePos(5, nullptr, true);
+    expectHeights({20}, &CLitCommandManager::Undo);
+    goTo(5, false);
+    EXPECT_NEAR(m_viewport->GetCamera()->GetFrame().GetOrigin().z, 15, 1e-3);
 }
 
 TEST_F(LitCameraActorTest, LooksAtItsTargetAlsoWhenBothHaveMoved) {
