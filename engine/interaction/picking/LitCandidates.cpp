@@ -1,5 +1,7 @@
 #include "engine/interaction/picking/LitCandidates.h"
 
+#include "engine/actors/axes/LitCS.h"
+#include "engine/actors/axes/LitDrawCS.h"
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
 #include "engine/annotations/labels/LitDrawText.h"
@@ -63,13 +65,16 @@ bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     return anchor && anchor->m_bDraggable && !(nextActor && IsLabel(*nextActor));
 }
 
-/// The text of a label that lies on panels, or is selected alone, is drawn over everything, but
-/// tools work on what lies behind.
-bool IsOverRaisedText(const CLitViewport& viewport, const CLitSensor& sensor, const QPoint& point) {
-    const auto* const text = dynamic_cast<const CLitText*>(&sensor);
+/// Axes may be drawn over everything, and so is the text of a label that lies on panels, or is
+/// selected alone. But tools work on what lies behind.
+bool IsOverRaised(const CLitViewport& viewport, const CLitSensor& sensor, const QPoint& point) {
     const CLitQueryManager* const tools = viewport.GetVornic()->GetQueryManager();
+    if (tools && tools->HasActiveQuery()) return false;
+    if (const auto* const axes = dynamic_cast<const CLitCS*>(&sensor))
+        return !axes->IsGrid() && axes->GetDrawCS() && axes->GetDrawCS()->IsStayOnTop();
+    const auto* const text = dynamic_cast<const CLitText*>(&sensor);
     const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
-    if (!text || !text->GetDrawText() || (tools && tools->HasActiveQuery()) ||
+    if (!text || !text->GetDrawText() ||
         !(LitIsOnPanels(text) || (selections && selections->GetSingleSelectedGroup() == text)))
         return false;
     const auto layout = text->GetDrawText()->LayOutInWindow(&viewport);
@@ -210,7 +215,7 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
             continue;
         const double depth = pass.GetDepth(*sensor);
         if (depth <= 0 || covered.Contains(*sensor, depth)) continue;
-        if (IsOverRaisedText(viewport, *sensor, {x, y}))
+        if (IsOverRaised(viewport, *sensor, {x, y}))
             insert(sensor, std::numeric_limits<double>::lowest());
         else
             insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)

@@ -1,3 +1,5 @@
+#include "engine/actors/axes/LitCS.h"
+#include "engine/actors/axes/LitDrawCS.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/annotations/curves/LitActorCurvePolylinePath.h"
@@ -6,6 +8,7 @@
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitQuery.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitQueryPicking.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
@@ -90,6 +93,22 @@ TEST_F(HiddenMarks, APathOnTopIsHitThroughAPart) {
     EXPECT_EQ(PickAt(inside), m_plate.get());
     Set<CLitProp<bool>>(*path, u"Text.StayOnTop", true);
     EXPECT_EQ(PickAt(inside), path.get());
+}
+
+TEST_F(HiddenMarks, AxesOnTopAreHitThroughAPartWhileToolsWorkOnThat) {
+    const auto axes = LitMake<CLitCS>(m_core.get());
+    axes->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
+    axes->SetLocalFrame(At(0.05f, 0, -0.3f));
+    GetRoot().AddChild(axes.get());
+    LitActorList taken;
+    GetScene().TakeIn({axes.get()}, taken);
+    const QPointF inside = Project({0.05f, 0, 0});
+    axes->GetDrawCS()->SetStayOnTop(false);
+    EXPECT_EQ(PickAt(inside), m_plate.get());
+    axes->GetDrawCS()->SetStayOnTop(true);
+    EXPECT_EQ(PickAt(inside), axes.get());
+    m_core->GetQueryManager()->PushQuery(LitMake<CLitQuery>());
+    EXPECT_EQ(PickAt(inside), m_plate.get());
 }
 
 TEST_F(HiddenMarks, TheCustomModeHasCurvesBeforeMoreParts) {
