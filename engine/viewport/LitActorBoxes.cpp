@@ -86,7 +86,9 @@ void LitActorBoxes::Measure(Entry& entry) {
     const bool isFinite = box.GetDiagonal() < ENDLESS;
     count(LIT_VISIBLE, isFinite);
     count(LIT_MODEL, isFinite && actor.IsInSceneBound());
-    count(LIT_SCENE, isShown && !(kinds & NO_PRODUCT) && !actor.IsTextActor());
+    const bool isAnnotated = isShown && !(kinds & NO_PRODUCT);
+    count(LIT_SCENE, isAnnotated && !actor.IsTextActor());
+    count(LIT_ANNOTATED, isAnnotated);
     count(LIT_MESHES, isShown && actor.IsMesh());
 }
 

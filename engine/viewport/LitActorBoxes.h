@@ -25,6 +25,8 @@ public:
         LIT_MODEL,
         /// Box of the visible parts, to fit cameras to.
         LIT_SCENE,
+        /// The same with the labels and measurements that stand beside them.
+        LIT_ANNOTATED,
         LIT_MESHES,
         LIT_KIND_COUNT
     };
