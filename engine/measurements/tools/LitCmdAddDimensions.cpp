@@ -102,7 +102,9 @@ CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const sglVec3f& cor
     const CLitFrame frame = part ? part->GetWorldFrame() : CLitFrame();
     const sglVec3f across = box.min + box.max - corner - corner;
     const auto away = [](float edge) { return edge > 0 ? -1.0f : 1.0f; };
-    // Each label stands at the far end of its edge, a fifth of the edge's length to the side.
+    // Each label stands at the far end of its edge, and far enough to the side that the lines of
+    // the longer edges don't cross the label of a short one.
+    const float aside = std::max({std::abs(across.x), std::abs(across.y), std::abs(across.z)}) / 5;
     const struct {
         sglVec3f edge, side;
     } edges[] = {{{0, 0, across.z}, {away(across.x), 0, 0}},
@@ -114,7 +116,7 @@ CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const sglVec3f& cor
         const sglVec3f end = corner + edge;
         dimensions.push_back(MakeOverallDimension(
             m_core, owner, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
-            frame.PointToGlobal(end + side * (edge.length() / 5)),
+            frame.PointToGlobal(end + side * aside),
             MakeMeasurementName(m_core, LIT_WORD_LINEAR, int(dimensions.size()))));
     }
     return dimensions;

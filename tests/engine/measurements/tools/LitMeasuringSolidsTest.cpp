@@ -302,6 +302,19 @@ TEST_F(LitMeasuringSolidsTest, AThinPlateOfAProductInMetresHasAThickness) {
     EXPECT_EQ(ListSizes(), QStringList({"0.2000 mm", "0.4000 mm", "1.0000 mm"}));
 }
 
+TEST_F(LitMeasuringSolidsTest, TheHeightOfAPlateStandsBesideTheLinesOfItsOtherDimensions) {
+    GetSelections().Select(AddBlock({}, {0.5f, 0.4f, 0.01f}).get());
+    CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
+    const CLitText* height = nullptr;
+    for (const CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_TEXTS))
+        if (const auto* const size = dynamic_cast<const CLitText*>(actor);
+            size && size->GetTextString() == "0.0200 mm")
+            height = size;
+    ASSERT_TRUE(height);
+    ExpectNear(height->GetWorldFrame().PointToGlobal(height->GetDrawText()->GetTextPosition()),
+               {0.7f, 0.4f, 0.01f}, 1e-4);
+}
+
 TEST_F(LitMeasuringSolidsTest, ABoxAroundATurnedPartIsAsLargeAsThePart) {
     const auto group = AddGroup("Turned");
     CLitFrame turned({}, sglVec3f{1, 1, 0}.normalized(), sglVec3f{-1, 1, 0}.normalized());
