@@ -4,6 +4,8 @@
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/distances/LitQuotationLines.h"
 
+#include <cmath>
+
 namespace {
 
 template <class Measurement>
@@ -14,6 +16,15 @@ LitRef<Measurement> StartCircleMeasurement(const LitPlacement& placement, const 
     drawable.m_bBetweenCorners = arc.m_bOfShape;
     circle->SetRadius(arc.m_fSize);
     return circle;
+}
+
+/// Where labels of the edge stand: at the start of a line, and at an arc's centre of gravity, since
+/// the centre of a shallow arc is far away.
+sglVec3f GetPlace(const LitReference& edge) {
+    const float half = edge.m_fSweep / 2;
+    if (half == 0) return edge.GetPoint();
+    const float distance = edge.m_fSize * std::sin(half) / half;
+    return edge.GetFrame().PointToGlobal({distance * std::cos(half), distance * std::sin(half), 0});
 }
 
 } // namespace
@@ -29,7 +40,7 @@ std::optional<LitReference> CLitQueryQuotationEdge::FindCandidate(const LitPick&
 }
 
 QPoint CLitQueryQuotationEdge::GetPreviewPixel(const LitPick& pick, LitReferences edge) const {
-    return Beside(pick, edge[0].GetPoint());
+    return Beside(pick, GetPlace(edge[0]));
 }
 
 LitRef<CLitQuotation> CLitQueryQuotationLinear::BuildQuotation(const LitPlacement& placement,
@@ -46,7 +57,7 @@ LitRef<CLitQuotation> CLitQueryQuotationDiameter::BuildQuotation(const LitPlacem
                                                                  const LitReference& arc) {
     const auto diameter = StartCircleMeasurement<CLitQuotationDiameter>(placement, arc);
     diameter->SetPreSymbol(LIT_SYMBOL_DIAMETER);
-    placement.Finish(*diameter, arc.GetPoint(), LIT_WORD_DIAMETER);
+    placement.Finish(*diameter, GetPlace(arc), LIT_WORD_DIAMETER);
     return diameter;
 }
 
@@ -54,7 +65,7 @@ LitRef<CLitQuotation> CLitQueryQuotationRadius::BuildQuotation(const LitPlacemen
                                                                const LitReference& arc) {
     const auto radius = StartCircleMeasurement<CLitQuotationRadius>(placement, arc);
     radius->SetPreString(QStringLiteral("R ="));
-    placement.Finish(*radius, arc.GetPoint(), LIT_WORD_RADIUS);
+    placement.Finish(*radius, GetPlace(arc), LIT_WORD_RADIUS);
     return radius;
 }
 

@@ -4,6 +4,7 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
+#include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/base/LitChangedParts.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
@@ -598,5 +599,26 @@ TEST_F(LitMeasuringSolidsTest, EdgesOfStretchedPartsAreAsLongAsTheyAreSeen) {
         EXPECT_EQ(read(Use<CLitQueryQuotationDiameter>({rim, {420, 20}})), diameter);
         EXPECT_EQ(read(Use<CLitQueryQuotationRadius>({rim, {420, 20}})), radius);
         Type(Qt::Key_Escape);
+    }
+}
+
+TEST_F(LitMeasuringSolidsTest, TheArrowOfARadiusPointsAtTheArcThatIsSeen) {
+    // A shallow arc in the middle of the view, in a tilted plane.
+    const sglVec3f right{1, 0, 0}, up = sglVec3f{0, 1, 1}.normalized();
+    const sglVec3f outward = (up + right).normalized(), along = (up - right).normalized();
+    constexpr float RADIUS = 20, HALF = 0.02f;
+    LitReference arc(LitReference::ARC,
+                     {outward * -RADIUS, outward * std::cos(HALF) - along * std::sin(HALF),
+                      outward * std::sin(HALF) + along * std::cos(HALF)},
+                     nullptr);
+    arc.m_fSize = RADIUS;
+    arc.m_fSweep = 2 * HALF;
+    for (const QPoint& label : {QPoint(300, 160), QPoint(300, 240), QPoint(340, 160)}) {
+        const auto radius = CLitQueryQuotationRadius::BuildQuotation(
+            {*m_viewport, label, LitPlacement::PREVIEW}, arc);
+        const auto target =
+            radius->GetDrawableAs<CLitDrawQuotationCircle>()->GetLeaderTarget().value_or(
+                sglVec3f());
+        EXPECT_LT(radius->GetWorldFrame().PointToGlobal(target).length(), HALF * RADIUS);
     }
 }
