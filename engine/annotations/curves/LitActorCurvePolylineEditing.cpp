@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "platform/Texts.h"
 
@@ -48,6 +49,15 @@ void CLitActorCurvePolyline::FollowHandle(const CLitAnchor& handle) {
             least = distance;
             moved->SetOrigin(nearest);
         }
+    } else if (const CLitAnchor* const former = FindAnchor(handle.m_nId);
+               pointer && former && GetPolyline()->m_bFill) {
+        // An area stays in its plane.
+        std::vector<sglVec3f> corners = GetAnchorPoints();
+        for (sglVec3f& corner : corners)
+            corner = GetWorldFrame().PointToGlobal(corner);
+        if (const sglVec3f normal = CLitDrawPolyline::FindNormal(corners); normal != sglVec3f())
+            moved->SetOrigin(GetWorldFrame().PointToLocal(FindPointOnPlane(
+                pointer->m_viewport, pointer->m_ray, GetWorldOrigin(*former), normal)));
     }
     MoveAnchor(LitMake<CLitPropAnchor>(*moved).get());
 }

@@ -44,7 +44,7 @@ void FlattenStrips(CLitDrawPolyline::Strips& strips) {
     sglVec3f normal, origin;
     for (std::vector<sglVec3f>& strip : strips) {
         if (normal == sglVec3f() && strip.size() > 3) {
-            normal = (strip[1] - strip[0]).cross(strip[2] - strip[0]).normalized();
+            normal = CLitDrawPolyline::FindNormal(strip);
             origin = (strip[0] + strip[1] + strip[2]) / 3;
         }
         for (sglVec3f& point : strip)
@@ -144,6 +144,11 @@ std::vector<std::span<const sglVec3f>> CLitDrawPolyline::SplitStrips() const {
         rest = rest.subspan(strips.back().size());
     }
     return strips;
+}
+
+sglVec3f CLitDrawPolyline::FindNormal(std::span<const sglVec3f> strip) {
+    return strip.size() < 3 ? sglVec3f()
+                            : (strip[1] - strip[0]).cross(strip[2] - strip[0]).normalized();
 }
 
 CLitDrawPolyline::Strips CLitDrawPolyline::BuildStrips() const {

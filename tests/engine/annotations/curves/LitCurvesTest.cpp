@@ -284,6 +284,15 @@ TEST_F(Curves, WithAltAHandleKeepsToItsSegment) {
     EXPECT_TRUE(AreNear({GetWorldPoints(*curve).back()}, {{1.5f, 0.5f, 0}}, 0.02));
 }
 
+TEST_F(Curves, ACornerOfAFilledCurveStaysInItsPlane) {
+    const auto area =
+        AddMark<Polyline>({{-1, -0.5f, 0}, {1, -0.5f, 0}, {1, 0.5f, 1}, {-1, 0.5f, 1}});
+    Set<CLitProp<bool>>(*area, u"ActorCurve.Fill", true);
+    ExpectUndoableDrag(*area, Pixel({1, 0.5f, 1}), Pixel({1.4f, 0.8f, 1.3f}));
+    EXPECT_TRUE(AreNear(GetWorldPoints(*area),
+                        {{-1, -0.5f, 0}, {1, -0.5f, 0}, {1.4f, 0.8f, 1.3f}, {-1, 0.5f, 1}}, 0.02));
+}
+
 TEST_F(Curves, VectorOutputGetsLineEndsAndMotifs) {
     const auto curve = AddMark<Polyline>({{-1, 0, 0}, {1, 0, 0}});
     Set<CLitPropEnum>(*curve, u"ActorCurve.Extremity.End", LIT_END_BOLD_ARROW);
