@@ -147,7 +147,8 @@ public:
             if (reference.startsWith(u"../") && LitIsPassingFile(file))
                 m_waysOutside.emplace(file, reference);
         std::map<QString, QString> chapters;
-        if (m_bCopy) chapters = LitReadWaysToChapters(document);
+        if (QFile former(document); m_bCopy && former.open(QFile::ReadOnly))
+            chapters = LitReadWaysToChapters(former.read(LIT_START_OF_DOCUMENT));
         std::vector<QString> references;
         core.GetSceneManager()->CollectFileReferences(references, false);
         CLitIOManager& io = *core.GetIOManager();

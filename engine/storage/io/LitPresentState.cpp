@@ -21,6 +21,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QXmlStreamReader>
 
 #include <algorithm>
 #include <set>
@@ -103,35 +104,35 @@ bool IsEdition(const QString& document, const QString& chapter, const QStringLis
 /// Where the file may lie, seen from the document: in its folder, or on the way that led to it,
 /// also after both were moved or copied together, or else where its author has chosen it. The
 /// document may lie there as loose files, too.
-QStringList ListPlaces(const CLitIOManager& io, const QString& reference, bool isOpened) {
-    const QString document = io.GetDocumentPath();
+QStringList ListPlaces(const QString& document, const QString& reference, const QString& moved,
+                       bool isOpened) {
     const QString folder = CLitIO::GetFolder(document) + u'/';
     const QString path = QString(reference).replace(u'\\', u'/');
     const QString chosen = QDir::cleanPath(CLitURI(path).IsRelative() ? folder + path : path);
     QStringList places{chosen.startsWith(folder) ? chosen : folder + CLitIO::GetFileName(path)};
     if (isOpened)
         places << CLitIO::RemoveExtension(places[0]) + u'.' + GetDocumentXmlExtension(false);
-    if (const auto moved = io.m_movedChapters.find(reference); moved != io.m_movedChapters.end())
-        places << moved->second;
+    if (!moved.isEmpty()) places << moved;
     places << chosen;
     places.removeDuplicates();
     return places;
 }
 
-QString FindPresentState(CLitIOManager& io, const QString& reference, const QString& file,
-                         bool isOpened) {
-    const QString document = io.GetDocumentPath();
+/// `moved` is where the file lies on the way that the document notes, if it does. What is found
+/// becomes the document's own in `origins`, if there are any.
+QString FindPresentState(const QString& document, const QString& reference, const QString& moved,
+                         const QString& file, const QStringList& passwords, bool isOpened,
+                         LitFileOrigins* origins) {
     // Former packages hold loose documents without the files beside them.
     const bool isPacked = IsPackage(file) || (isOpened && LitIsLooseDocument(file));
     if (!isPacked || !LitIsPassingFile(file) || document.isEmpty() || LitIsPassingFile(document))
         return file;
-    const QStringList passwords = io.GetKnownPasswords();
     const Saves packed = ReadSaves(file, passwords);
     // Whoever opens it is asked for its password, rather than for a former one or shown what it was
     // before.
     const bool isPackedLocked = isOpened && packed.m_all.empty() && IsLocked(file, passwords);
     QString locked;
-    for (const QString& sought : ListPlaces(io, reference, isOpened)) {
+    for (const QString& sought : ListPlaces(document, reference, moved, isOpened)) {
         const QString place = CLitIO::FindPath(sought);
         if (!IsExistingFile(place) || LitGetRealPath(place) == LitGetRealPath(document)) continue;
         const Saves present = ReadSaves(place, passwords);
@@ -154,10 +155,18 @@ QString FindPresentState(CLitIOManager& io, const QString& reference, const QStr
         if (packed.HasState(present) &&
             QFileInfo::exists(CLitIO::GetFolder(place) + u'/' + LIT_ENTRY_LINKED))
             continue;
-        io.GetFileOrigins().AddChosen(place);
+        if (origins) origins->AddChosen(place);
         return place;
     }
     return locked.isEmpty() ? file : locked;
+}
+
+QString FindPresentState(CLitIOManager& io, const QString& reference, const QString& file,
+                         bool isOpened) {
+    const auto moved = io.m_movedChapters.find(reference);
+    return FindPresentState(io.GetDocumentPath(), reference,
+                            moved == io.m_movedChapters.end() ? QString() : moved->second, file,
+                            io.GetKnownPasswords(), isOpened, &io.GetFileOrigins());
 }
 
 } // namespace
@@ -168,6 +177,13 @@ QString LitFindPresentState(CLitIOManager& io, const QString& reference, const Q
 
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file) {
     return FindPresentState(io, reference, file, true);
+}
+
+QString LitFindPresentState(const QString& document, const QString& reference, const QString& way,
+                            const QString& file, const QStringList& passwords) {
+    const QString moved =
+        way.isEmpty() ? way : QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + way);
+    return FindPresentState(document, reference, moved, file, passwords, false, nullptr);
 }
 
 bool LitHasStateOf(const QString& file, const QString& packed, const CLitIOManager& io) {
@@ -212,13 +228,19 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
     }
 }
 
-std::map<QString, QString> LitReadWaysToChapters(const QString& document) {
+std::map<QString, QString> LitReadWaysToChapters(const QByteArray& xml) {
+    QXmlStreamReader reader(xml);
     std::map<QString, QString> ways;
-    platform::XmlDocument xml;
-    if (IsPackage(document) || !IsExistingFile(document) || !xml.load(document)) return ways;
-    for (const platform::XmlElement& list : xml.documentElement().children("Chapters"))
-        for (const platform::XmlElement& chapter : list.children("Chapter"))
-            ways[chapter.attribute("Reference")] = chapter.attribute("Way");
+    // They come before everything else.
+    if (!reader.readNextStartElement() || !reader.readNextStartElement() ||
+        reader.name() != u"Chapters")
+        return ways;
+    while (reader.readNextStartElement()) {
+        const QXmlStreamAttributes chapter = reader.attributes();
+        ways[chapter.value(QLatin1String("Reference")).toString()] =
+            chapter.value(QLatin1String("Way")).toString();
+        reader.skipCurrentElement();
+    }
     return ways;
 }
 

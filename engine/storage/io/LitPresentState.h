@@ -20,6 +20,11 @@ QString LitFindPresentState(CLitIOManager& io, const QString& reference, const Q
 /// package can take along, or be locked, and tell what it is only with its password.
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file);
 
+/// The same for a document that isn't open, and notes the way to the file, if there is one. Nothing
+/// becomes its own.
+QString LitFindPresentState(const QString& document, const QString& reference, const QString& way,
+                            const QString& file, const QStringList& passwords);
+
 /// The document in that file has been in the state of the packed one.
 bool LitHasStateOf(const QString& file, const QString& packed, const CLitIOManager& io);
 
@@ -39,8 +44,8 @@ void LitWriteChapters(const platform::XmlElement& root, const QString& document,
 /// From now on the document means those that went with it.
 void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,
                           CLitIOManager& io);
-/// By the references of a document that isn't open.
-std::map<QString, QString> LitReadWaysToChapters(const QString& document);
+/// By references, from the beginning of a document that isn't open.
+std::map<QString, QString> LitReadWaysToChapters(const QByteArray& xml);
 /// @}
 
 /// Pictures and linked files outside the folder are named by their ways from it. For a document

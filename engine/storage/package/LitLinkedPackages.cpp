@@ -3,6 +3,7 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/package/LitEntryName.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
@@ -73,6 +74,8 @@ struct Summary {
     bool m_hasList = false;
     /// From references to entries in lower case.
     Files m_resources;
+    /// By references, to where its author had them, seen from it.
+    Files m_ways;
     /// By such entries, the references with which packages inside it lead back to it.
     std::multimap<QString, QString> m_waysBack;
 };
@@ -119,7 +122,9 @@ Summary Summarise(const QString& package, const QString& password = {},
     own.sort();
     // Encryption may have replaced them.
     if (hasCheckValues) summary.m_state = own.join(u'\n');
-    summary.m_saves = LitReadSaves(ReadEntry(archive, xml.toUtf8(), LIT_START_OF_DOCUMENT));
+    const QByteArray start = ReadEntry(archive, xml.toUtf8(), LIT_START_OF_DOCUMENT);
+    summary.m_saves = LitReadSaves(start);
+    summary.m_ways = LitReadWaysToChapters(start);
     platform::XmlDocument document;
     if (document.parse(ReadEntry(archive, LIT_ENTRY_RESOURCES, resources)))
         for (const platform::XmlElement& resource : document.documentElement().children("Resource"))
@@ -255,9 +260,18 @@ void LitLinkedPackages::Add(const QString& package, const QString& entry,
         m_present.try_emplace({CLitIO::GetFolder(place) + u'/' + CLitIO::GetFileName(document),
                                m_documents[0].m_saves.m_ident},
                               0);
+    AddRoom(package);
+}
+
+void LitLinkedPackages::AddRoom(const QString& package) {
     // Packages are compressed already, and few are in others that are in others.
     constexpr std::uint64_t LEVELS = 20, SMALL = 1 << 20;
     m_room += SMALL + LEVELS * std::uint64_t(QFileInfo(package).size());
+}
+
+void LitLinkedPackages::Open(std::size_t index, std::size_t bundle) {
+    m_opened.insert(bundle);
+    if (index > m_nLinked) m_opened.insert(m_documents[index].m_bundle);
 }
 
 std::size_t LitLinkedPackages::Find(const QString& package, const QString& place,
@@ -285,8 +299,7 @@ std::size_t LitLinkedPackages::Find(const QString& package, const QString& place
         return known->second;
     }
     known->second = present == m_present.end() ? same->second : present->second;
-    m_opened.insert(bundle);
-    if (known->second > m_nLinked) m_opened.insert(m_documents[known->second].m_bundle);
+    Open(known->second, bundle);
     return known->second;
 }
 
@@ -342,6 +355,7 @@ void LitLinkedPackages::Explore(std::size_t index) {
         isKnown && !inside.empty() ? Unpack(document.m_file, entries, summary.m_size) : QString();
     if (!folder.isEmpty()) m_documents[index].m_separated = entries;
 
+    const QStringList passwords = QStringList(m_password) + m_otherPasswords;
     for (const auto& [reference, entry] : summary.m_resources) {
         QString file;
         if (const auto name = inside.find(entry); name != inside.end()) {
@@ -357,8 +371,19 @@ void LitLinkedPackages::Explore(std::size_t index) {
                                                 reference);
             continue;
         }
-        m_documents[index].m_links[reference] =
-            Find(file, GetPlace(document.m_place, reference), document.m_bundle);
+        // Its author may have gone on with that one since.
+        const auto way = summary.m_ways.find(reference);
+        const QString present = LitFindPresentState(
+            document.m_file, reference, way == summary.m_ways.end() ? QString() : way->second, file,
+            passwords);
+        const std::size_t linked =
+            Find(present, GetPlace(document.m_place, reference), document.m_bundle);
+        m_documents[index].m_links[reference] = linked;
+        if (present == file) continue;
+        AddRoom(present);
+        if (m_documents[linked].m_bundle != document.m_bundle ||
+            !LitReadPackageSaves(file, passwords).HasState(m_documents[linked].m_saves))
+            Open(linked, document.m_bundle);
     }
 }
 

@@ -76,6 +76,10 @@ private:
         QStringList m_separated = {};
     };
     void AddFormerPlaces();
+    /// For what is inside a package that the user has.
+    void AddRoom(const QString& package);
+    /// The document is to lie beside the linked package that leads to it.
+    void Open(std::size_t index, std::size_t bundle);
     void Explore(std::size_t index);
     /// Of a locked package, the documents that the new one has anyway.
     void LeaveOut(std::size_t index, const Files& beside);

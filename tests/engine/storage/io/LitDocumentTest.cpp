@@ -1645,6 +1645,50 @@ TEST_F(LitHandbookTest, a_save_takes_along_chapters_as_they_are_now) {
     }
 }
 
+TEST_F(LitHandbookTest, a_save_takes_along_what_chapters_lead_to_as_it_is_now) {
+    const struct {
+        std::array<QString, 4> names;
+        const char* folder;
+        bool isRing;
+    } cases[] = {{{"a", "b", "c", "d"}, "manual/", false},
+                 {{"a", "b", "c", "d"}, "manual/", true},
+                 {{"a", "1/b", "2/c", "3/d"}, "moved/", false}};
+    for (const auto& [names, folder, isRing] : cases)
+        for (const std::size_t changed : {2, 3}) {
+            SCOPED_TRACE(folder + names[changed].toStdString() + (isRing ? " in a ring" : ""));
+            std::map<QString, QString> states;
+            const auto save = [&](const QString& place, std::size_t i) {
+                const bool isLinked = i < 3 || isRing;
+                SaveChapter(place + names[i], isLinked ? std::vector{place + names[(i + 1) % 4]}
+                                                       : std::vector<QString>());
+                states[QFileInfo(names[i]).fileName()] = m_states[place + names[i]];
+            };
+            for (const QString& name : names)
+                QDir(m_folder.path()).mkpath(CLitIO::GetFolder("manual/" + name));
+            for (const std::size_t i : {3, 2, 1, 0})
+                save("manual/", i);
+            if (isRing) save("manual/", 3);
+            QDir(m_folder.path()).rename("manual", folder);
+            const QString place = folder;
+            const auto saveAgain = [&](std::size_t i) {
+                SaveChapter(place + names[i], {});
+                states[QFileInfo(names[i]).fileName()] = m_states[place + names[i]];
+            };
+            saveAgain(changed);
+            saveAgain(0);
+            Send(place + "a", "mail/a.vrk");
+            QDir(At(folder)).removeRecursively();
+
+            std::vector<LitRef<CLitVornic>> opened{OpenDocument(At("mail/a.vrk"))};
+            for (const char* const name : {"b", "c", "d", "a"}) {
+                if (*name == 'a' && !isRing) break;
+                opened.push_back(OpenDocument(Follow(*opened.back(), name)));
+                EXPECT_TRUE(HasState(*opened.back(), states[name])) << name;
+            }
+            QFile::remove(At("mail/a.vrk"));
+        }
+}
+
 TEST_F(LitHandbookTest, who_names_a_file_of_this_computer_doesnt_get_it) {
     SaveChapter("a", {});
     SaveChapter("a", {});
