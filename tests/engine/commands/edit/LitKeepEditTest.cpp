@@ -21,6 +21,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/tools/LitPlacement.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -851,6 +852,18 @@ TEST_F(LitKeepEditTest, AViewThatHasItsOwnTextGetsTheNewOneToo) {
     Show(GetView(0));
     m_document.Change(*m_plane, name);
     EXPECT_EQ(FindKept(*m_plane, *name), "rest, view");
+}
+
+TEST_F(LitKeepEditTest, LittlePicturesOfViewsStayWhenAPartGetsANumber) {
+    CLitModifiable& bolt = *m_document.m_bolt;
+    const auto number = Make<CLitPropString>(u"Actor.BomId", "12");
+    CLitView& view = GetView(0);
+    view.SetRecord(bolt, number->GetNameID(), Make<CLitPropString>(u"Actor.BomId", "7"));
+    view.SetThumbnail(LitMake<CLitBufferColor>(QSize(1, 1)), false);
+    Show(view);
+    m_document.Change(bolt, number);
+    EXPECT_EQ(FindKept(bolt, *number), "rest, view");
+    EXPECT_TRUE(view.GetThumbnail());
 }
 
 TEST_F(LitKeepEditTest, APlaneThatIsShownAgainDecidesNothingAnewAndViewsShowItAsBefore) {
