@@ -126,11 +126,13 @@ bool IsPassingCopy(const CLitVornic& core, const QString& path) {
 
 /// Without its extension.
 QString GetProposedTitle(const CLitVornic& core, const QString& path) {
-    QString local = path;
-    if (IsRemotePath(path) || IsPassingCopy(core, path) ||
-        !IsWritableFolder(QFileInfo(path).path()))
-        local = QDir(platform::documentsFolder()).filePath(LitGetDocumentName(path));
-    return CLitIO::RemoveExtension(local);
+    // What came in a package is looked for beside that.
+    const QString document = CLitIO::FindUnpackedDocument(path);
+    const QFileInfo file(document);
+    const bool staysThere = !IsRemotePath(document) && !IsPassingCopy(core, document) &&
+                            file.isAbsolute() && IsWritableFolder(file.path());
+    const QDir folder(staysThere ? file.path() : platform::documentsFolder());
+    return CLitIO::RemoveExtension(folder.filePath(LitGetDocumentName(path)));
 }
 
 QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {

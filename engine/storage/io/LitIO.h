@@ -130,6 +130,9 @@ public:
     static void DeleteForgottenWorkFolders();
     /// The one in which a file lies; null for a file elsewhere.
     static WorkFolder FindWorkFolder(const QString& file);
+    /// The document with which a file has come, also when that one came in another one; a file
+    /// elsewhere itself.
+    static QString FindUnpackedDocument(const QString& file);
     /// @}
 
     /// @name Filters of file dialogs

@@ -80,6 +80,8 @@ private:
 struct WorkFolderEntry {
     std::optional<FolderLock> lock;
     std::weak_ptr<const QString> users;
+    /// For which it was made.
+    QString document;
 };
 
 /// What the program deletes when it ends, unless that was asked for before.
@@ -408,6 +410,7 @@ CLitIO::WorkFolder CLitIO::CreateWorkFolder(const QString& document) {
         delete path;
     });
     entry.users = created;
+    entry.document = FindUnpackedDocument(document);
     temporaryItems().workFolders.emplace(folder, std::move(entry));
     return created;
 }
@@ -428,11 +431,21 @@ void CLitIO::DeleteForgottenWorkFolders() {
         if (folder.ownerId() == ::geteuid()) deleteForgottenWorkFolders(folder.filePath());
 }
 
-CLitIO::WorkFolder CLitIO::FindWorkFolder(const QString& file) {
+static const WorkFolderEntry* findWorkFolder(const QString& file) {
     const QString place = LitGetRealPath(file);
     for (const auto& [path, folder] : temporaryItems().workFolders)
-        if (LitIsInFolder(place, LitGetRealPath(path))) return folder.users.lock();
-    return {};
+        if (LitIsInFolder(place, LitGetRealPath(path))) return &folder;
+    return nullptr;
+}
+
+CLitIO::WorkFolder CLitIO::FindWorkFolder(const QString& file) {
+    const WorkFolderEntry* const folder = findWorkFolder(file);
+    return folder ? folder->users.lock() : nullptr;
+}
+
+QString CLitIO::FindUnpackedDocument(const QString& file) {
+    const WorkFolderEntry* const folder = findWorkFolder(file);
+    return folder ? folder->document : file;
 }
 
 QString CLitIOManager::CreateWorkFolder(const QString& file) {

@@ -10,10 +10,14 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLinkManager.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropLink.h"
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/sheets/LitTreePropSheet.h"
 #include "gui/controls/sheets/LitTreePropSheetCtrl.h"
@@ -23,6 +27,8 @@
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Folders.h"
 #include "platform/SafeFile.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
+#include "tests/engine/geometry/Solids.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
 #include "tests/support/Photograph.h"
@@ -328,6 +334,38 @@ TEST_F(SavingTest, what_others_have_unpacked_for_a_look_is_saved_among_the_docum
         }
     }
     EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(SavingTest, a_linked_document_from_a_package_is_saved_beside_that) {
+    QDir(m_user.path("")).mkpath("mail");
+    const auto makeLink = [this](const QString& name) {
+        return CLitLink("file://" + m_user.path(name));
+    };
+    for (const auto& [name, linked] :
+         {std::pair{"three.vrk", ""}, {"two.vrk", "three.vrk"}, {"mail/one.vrk", "two.vrk"}}) {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        const auto part = test::AddSolid(*core, test::MakeCubeCorners());
+        part->CaptureNeutralSet();
+        if (*linked) {
+            const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+            link->SetValue(makeLink(linked));
+            part->SetNeutralValue(link.get());
+            core->GetIOManager()->GetFileOrigins().AddChosen(m_user.path(linked));
+        }
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path(name), {}));
+        if (*linked) QFile::remove(m_user.path(linked));
+    }
+    Open("mail/one.vrk");
+    for (const char* const name : {"two", "three"}) {
+        GetFrame().GetVornic()->GetLinkManager()->Activate(makeLink(name + QString(".vrk")));
+        ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath().contains(name); }));
+        m_prompts.filePrompts.clear();
+        Run(COMMAND_SAVE);
+        ASSERT_EQ(m_prompts.filePrompts.size(), 1u);
+        EXPECT_EQ(m_prompts.filePrompts[0].path.toStdString(),
+                  (m_user.path("mail/") + name).toStdString());
+    }
 }
 
 TEST_F(SavingTest, a_folder_that_is_protected_or_gone_leads_to_another_one) {
