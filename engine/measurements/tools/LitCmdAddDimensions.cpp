@@ -102,21 +102,23 @@ CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const sglVec3f& cor
     const CLitFrame frame = part ? part->GetWorldFrame() : CLitFrame();
     const sglVec3f across = box.min + box.max - corner - corner;
     const auto away = [](float edge) { return edge > 0 ? -1.0f : 1.0f; };
-    // Each label stands at the far end of its edge, and far enough to the side that the lines of
-    // the longer edges don't cross the label of a short one.
-    const float aside = std::max({std::abs(across.x), std::abs(across.y), std::abs(across.z)}) / 5;
     const struct {
         sglVec3f edge, side;
     } edges[] = {{{0, 0, across.z}, {away(across.x), 0, 0}},
                  {{across.x, 0, 0}, {0, -away(across.y), 0}},
                  {{0, across.y, 0}, {0, 0, -away(across.z)}}};
+    // Each label stands at the far end of its edge, and far enough to the side that the lines of
+    // the longer edges don't cross the label of a short one.
+    float longest = 0;
+    for (const auto& [edge, side] : edges)
+        longest = std::max(longest, frame.VectorToGlobal(edge).length());
     std::vector<LitRef<CLitActor>> dimensions;
     for (const auto& [edge, side] : edges) {
         if (frame.VectorToGlobal(edge).length() <= flat) continue;
-        const sglVec3f end = corner + edge;
+        const sglVec3f end = frame.PointToGlobal(corner + edge);
         dimensions.push_back(MakeOverallDimension(
-            m_core, owner, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
-            frame.PointToGlobal(end + side * aside),
+            m_core, owner, {frame.PointToGlobal(corner), end},
+            end + frame.VectorToGlobal(side).normalized() * (longest / 5),
             MakeMeasurementName(m_core, LIT_WORD_LINEAR, int(dimensions.size()))));
     }
     return dimensions;

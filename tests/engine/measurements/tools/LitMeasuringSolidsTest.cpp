@@ -303,17 +303,17 @@ TEST_F(LitMeasuringSolidsTest, AThinPlateOfAProductInMetresHasAThickness) {
     EXPECT_EQ(ListSizes(), QStringList({"0.2000 mm", "0.4000 mm", "1.0000 mm"}));
 }
 
-TEST_F(LitMeasuringSolidsTest, TheHeightOfAPlateStandsBesideTheLinesOfItsOtherDimensions) {
-    GetSelections().Select(AddBlock({}, {0.5f, 0.4f, 0.01f}).get());
+TEST_F(LitMeasuringSolidsTest, TheHeightOfASheetStandsBesideTheLinesOfItsOtherDimensions) {
+    GetSelections().Select(AddBlock({}, {0.01f, 0.4f, 0.5f}).get());
     CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
     const CLitText* height = nullptr;
     for (const CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_TEXTS))
         if (const auto* const size = dynamic_cast<const CLitText*>(actor);
-            size && size->GetTextString() == "0.0200 mm")
+            size && size->GetTextString() == "1.0000 mm")
             height = size;
     ASSERT_TRUE(height);
     ExpectNear(height->GetWorldFrame().PointToGlobal(height->GetDrawText()->GetTextPosition()),
-               {0.7f, 0.4f, 0.01f}, 1e-4);
+               {0.21f, 0.4f, 0.5f}, 1e-4);
 }
 
 TEST_F(LitMeasuringSolidsTest, ABoxAroundATurnedPartIsAsLargeAsThePart) {
