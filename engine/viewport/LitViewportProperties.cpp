@@ -26,7 +26,6 @@
 #include "engine/views/camera/LitUprightCamera.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "engine/views/navigation/LitPropVertical.h"
-#include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
@@ -675,11 +674,6 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (!m_pManager || IsPlaying() || !GetCamera()) return;
     if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
         shadow->InvalidateGroundShadow();
-    // A view says itself where the camera stands, and so does an undone step.
-    const CLitVornic* const core = GetVornic();
-    const CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
-    if (!(core && core->IsChangingView()) && !(history && history->IsUndoing()))
-        LookFromCorner(*m_navigator);
 }
 
 void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {

@@ -31,6 +31,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "engine/views/navigation/LitReturnToView.h"
 #include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -748,6 +749,22 @@ void CLitUICommands::FacePlaneOf(const CLitActor& actor, const LitMouse& mouse) 
     navigator->GetCamera()->SetTargetPosition(frame.PointToGlobal(hit));
 }
 
+namespace {
+
+class ShowCorner final : public LitReturnToView {
+public:
+    using LitReturnToView::LitReturnToView;
+
+    std::size_t GetObjectSize() const override { return sizeof(ShowCorner); }
+    bool Apply() override {
+        if (m_bUndone) return LitReturnToView::Apply();
+        LookFromCorner(*m_navigator);
+        return true;
+    }
+};
+
+} // namespace
+
 // The coordinate system becomes the current one, and if the camera may turn, says what is vertical.
 void CLitUICommands::UseAxesOf(CLitActor& system, bool turns) {
     constexpr std::uint32_t OF_CURRENT_SYSTEM = 6;
@@ -772,6 +789,9 @@ void CLitUICommands::UseAxesOf(CLitActor& system, bool turns) {
                axis == OF_CURRENT_SYSTEM ? std::uint32_t(navigator.GetWorldVerticalMode()) : axis);
     }
     change(u"Quotation.Coordonnee.NetGUID", system.GetIdent());
-    if (turns) change(u"Navigator.Camera.Vertical", OF_CURRENT_SYSTEM);
+    if (turns) {
+        change(u"Navigator.Camera.Vertical", OF_CURRENT_SYSTEM);
+        step->AddCommand(LitMake<ShowCorner>(navigator));
+    }
     if (PushFlight(*m_pCore, step)) m_pCore->RedrawAll();
 }

@@ -86,8 +86,8 @@ Moment GetMomentAt(std::optional<std::int32_t> frame) {
             [](CLitActor& part) { return part.GetVisibilityAtRest() == LIT_LIVING; }};
 }
 
-/// Of the parts that are seen, where they and the groups above them stand.
-std::vector<sglVec3f> GetCorners(const CLitVornic& core, const Moment& moment) {
+/// Of all that is seen, parts and labels, where it and the groups above it stand.
+std::vector<std::vector<sglVec3f>> GetCorners(const CLitVornic& core, const Moment& moment) {
     const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     const auto getPlace = [&](CLitKAssyGroup& group) {
         LitRef<CLitProperty> value = moment.m_findValue(group, id);
@@ -95,43 +95,54 @@ std::vector<sglVec3f> GetCorners(const CLitVornic& core, const Moment& moment) {
         const auto* const place = dynamic_cast<const CLitPropLocation*>(value.get());
         return place ? place->GetValue().GetFrame() : group.GetLocalFrame();
     };
-    std::vector<sglVec3f> corners;
-    for (CLitActor* const part :
-         core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY)) {
-        if (!moment.m_isSeen(*part) || part->GetBound().isEmpty()) continue;
-        CLitFrame frame;
-        for (CLitKAssyGroup* group = part; group; group = group->GetFrameParent())
-            frame.ApplyMatrix(getPlace(*group).GetMatrix());
-        std::vector<sglVec3f> own;
-        part->GetBound().GetCorners(own);
-        for (const sglVec3f& corner : own)
-            corners.push_back(frame.PointToGlobal(corner));
-    }
+    std::vector<std::vector<sglVec3f>> corners;
+    for (const LitActorCategory category :
+         {LitActorCategory::LIT_GEOMETRY, LitActorCategory::LIT_TEXTS})
+        for (CLitActor* const actor : core.GetSceneManager()->GetActors(category)) {
+            if (!moment.m_isSeen(*actor) || !actor->IsInSceneBound() || actor->Is2dOverlay() ||
+                actor->GetBound().isEmpty())
+                continue;
+            CLitFrame frame;
+            for (CLitKAssyGroup* group = actor; group; group = group->GetFrameParent())
+                frame.ApplyMatrix(getPlace(*group).GetMatrix());
+            std::vector<sglVec3f>& own = corners.emplace_back();
+            actor->GetBound().GetCorners(own);
+            for (sglVec3f& corner : own)
+                corner = frame.PointToGlobal(corner);
+        }
     return corners;
 }
 
-/// Parts that were whole in the picture before the camera turned fill as much of it again, though
-/// what was wide may be high now: the camera moves away or comes nearer.
+/// What was whole in the picture before the camera turned fills as much of it again, though what
+/// was wide may be high now: the camera moves away or comes nearer.
 void KeepWhole(CLitNavigator::View& view, const CLitFrame& former, double aspect,
-               const std::vector<sglVec3f>& corners) {
+               const std::vector<std::vector<sglVec3f>>& corners) {
     const bool isPerspective = view.m_bPerspective;
     const double height = isPerspective ? std::tan(view.m_dFieldOfView / 2) : view.m_dOrthoSize / 2;
     if (!(height > 0) || !(aspect > 0)) return;
     const auto getNeed = [&](const sglVec3f& point) {
         return std::max(std::abs(point.x) / aspect, double(std::abs(point.y))) / height;
     };
-    double filled = 0;
-    for (const sglVec3f& corner : corners) {
-        const sglVec3f seen = former.PointToLocal(corner);
-        if (isPerspective && seen.z >= 0) return;
-        filled = std::max(filled, getNeed(seen) / (isPerspective ? -seen.z : 1));
-    }
     // Boxes are larger than what they hold.
     constexpr double WHOLE = 1.2;
-    if (!(filled > 0) || filled > WHOLE) return;
+    double filled = 0;
+    std::vector<sglVec3f> kept;
+    for (const std::vector<sglVec3f>& own : corners) {
+        double share = 0;
+        for (const sglVec3f& corner : own) {
+            const sglVec3f seen = former.PointToLocal(corner);
+            const double depth = isPerspective ? -seen.z : 1;
+            share = std::max(share, depth > 0 ? getNeed(seen) / depth
+                                              : std::numeric_limits<double>::infinity());
+        }
+        if (share > WHOLE) continue;
+        filled = std::max(filled, share);
+        kept.insert(kept.end(), own.begin(), own.end());
+    }
+    if (!(filled > 0)) return;
     CLitFrame present = view.m_location.GetFrame();
     double back = -std::numeric_limits<double>::infinity(), scale = 0;
-    for (const sglVec3f& corner : corners) {
+    for (const sglVec3f& corner : kept) {
         const sglVec3f seen = present.PointToLocal(corner);
         scale = std::max(scale, getNeed(seen) / filled);
         back = std::max(back, getNeed(seen) / filled + seen.z);
@@ -253,7 +264,7 @@ void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
     const CLitVornic* const core = viewport.GetVornic();
     CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
     if (!viewport.GetCamera() || !history || !history->IsExecuting() || core->IsChangingView() ||
-        core->GetKeyframer()->IsChangingTime() || LitIsVerticalOfView(viewport) || axes.IsNone())
+        core->GetKeyframer()->IsChangingTime() || axes.IsNone())
         return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     CLitNavigator::View view = navigator.GetView();

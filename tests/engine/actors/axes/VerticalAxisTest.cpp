@@ -11,6 +11,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "engine/views/navigation/LitVerticalFrame.h"
 #include "tests/engine/actors/axes/SystemFixture.h"
 
 namespace {
@@ -23,6 +24,7 @@ protected:
         SystemFixture::SetUp();
         GetManager().SetCameraSmoothTime(0);
         Choose(u"Navigator.Camera.Vertical", Y_UP);
+        LookFromCorner(*m_viewport->GetNavigator());
     }
     void ChooseSystem(std::uint32_t number) { Choose(u"Quotation.Coordonnee.ListCS", number); }
     void Turn(CLitCS& system) {
@@ -344,6 +346,8 @@ TEST_F(VerticalAxisTest, TurnsThePreparedViewsThatGetItFromTheDocumentsSettings)
 
 TEST_F(VerticalAxisTest, LeavesWholeInPreparedViewsWhatWasWide) {
     const auto part = AddBlock({-10, -1, -1}, {10, 1, 1}, {255, 0, 0});
+    // Beside the picture.
+    AddBlock({100, 0, 0}, {101, 1, 1}, {255, 0, 0});
     GetScene().GetSceneRoot();
     Choose(u"Navigator.Camera.Vertical", Z_UP);
     CLitNavigator& navigator = *m_viewport->GetNavigator();
@@ -367,15 +371,9 @@ TEST_F(VerticalAxisTest, LeavesWholeInPreparedViewsWhatWasWide) {
         CLitNavigator::View near = navigator.GetView();
         near.m_bPerspective = isPerspective;
         near.m_dFieldOfView = 1;
-        near.m_dOrthoSize = 1;
+        near.m_dOrthoSize = 24;
         navigator.SetView(near);
-        navigator.LookAlong({0, 1, 0}, 1);
-        near = navigator.GetView();
-        CLitFrame frame = near.m_location.GetFrame();
-        frame.Translate(frame.GetZAxis() * -0.3f * m_viewport->GetCamera()->GetTargetDistance());
-        near.m_location.SetFrame(frame, false);
-        near.m_dOrthoSize *= 0.8;
-        navigator.SetView(near);
+        navigator.OrientCameraDirection({0, -25, 0}, {0, 25, 0}, 0);
         const double filled = getFilled();
         ASSERT_LT(filled, 1);
         m_viewport->CaptureNeutralSet();
@@ -386,6 +384,7 @@ TEST_F(VerticalAxisTest, LeavesWholeInPreparedViewsWhatWasWide) {
                 const LitEditsSettings settings;
                 Choose(u"Navigator.Camera.Vertical", axis);
             }
+            EXPECT_NEAR(getFilled(), filled, 1e-3) << axis;
             CLitUICommands(m_viewport.get(), m_core.get()).GoToView(number);
             EXPECT_NEAR(getFilled(), filled, 1e-3) << axis;
             m_core->ReturnToAnimation();
