@@ -125,8 +125,15 @@ QString FindPresentState(const QString& document, const QString& reference, cons
                          LitFileOrigins* origins) {
     // Former packages hold loose documents without the files beside them.
     const bool isPacked = IsPackage(file) || (isOpened && LitIsLooseDocument(file));
-    if (!isPacked || !LitIsPassingFile(file) || document.isEmpty() || LitIsPassingFile(document))
+    // Whoever changes what is inside a package saves it beside that.
+    const QString package = CLitIO::FindUnpackedDocument(document);
+    if (!isPacked || !LitIsPassingFile(file) || QFileInfo(package).isRelative() ||
+        LitIsPassingFile(package))
         return file;
+    if (package != document) {
+        const QString name = CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
+        return FindPresentState(package, name, {}, file, passwords, isOpened, origins);
+    }
     const Saves packed = ReadSaves(file, passwords);
     // Whoever opens it is asked for its password, rather than for a former one or shown what it was
     // before.

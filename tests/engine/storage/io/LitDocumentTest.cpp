@@ -1689,6 +1689,28 @@ TEST_F(LitHandbookTest, a_save_takes_along_what_chapters_lead_to_as_it_is_now) {
         }
 }
 
+TEST_F(LitHandbookTest, what_a_chapter_leads_to_counts_beside_the_handbook_that_brought_both) {
+    SaveChapter("c", {});
+    SaveChapter("b", {"c"});
+    SaveChapter("a", {"b"});
+    Send("a", "mail/a.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("mail/a.vrk"));
+    const LitRef<CLitVornic> chapter = OpenDocument(Follow(*core, "b"));
+    const LitRef<CLitVornic> changed = OpenDocument(Follow(*chapter, "c"));
+    AddGroup(*changed, *changed->GetSceneManager()->GetAssyRoot(), "later", "later");
+    Save(*changed, "mail/c.vrk");
+    CLitIOManager& io = *chapter->GetIOManager();
+    const QString link = At("c.vrk");
+    EXPECT_EQ(LitFindLinkedFile(io, link, io.FindResourceFile(link)).toStdString(),
+              At("mail/c.vrk").toStdString());
+    // Also for whoever gets the next one.
+    Save(*core, "mail/a.vrk");
+    QFile::remove(At("mail/c.vrk"));
+    const LitRef<CLitVornic> sent = OpenDocument(At("mail/a.vrk"));
+    const LitRef<CLitVornic> sentChapter = OpenDocument(Follow(*sent, "b"));
+    EXPECT_TRUE(HasState(*OpenDocument(Follow(*sentChapter, "c")), "later"));
+}
+
 TEST_F(LitHandbookTest, who_names_a_file_of_this_computer_doesnt_get_it) {
     SaveChapter("a", {});
     SaveChapter("a", {});
