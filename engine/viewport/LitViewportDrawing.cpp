@@ -319,7 +319,8 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         m_picture = Picture::LIT_NONE; // perhaps of another view
     }
     MeasureFrame(time.nsecsElapsed() * 1e-6);
-    if (m_bDraft || frame.IsUnfinished() || IsFrameInterrupted() || IsPictureUnfinished())
+    if (m_bDraft || frame.IsUnfinished() || IsFrameInterrupted() || IsPictureUnfinished() ||
+        LitShowsTrail(*m_renderer))
         RedrawLater();
 }
 

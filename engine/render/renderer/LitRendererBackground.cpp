@@ -1,4 +1,5 @@
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/render/renderer/LitTrail.h"
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -194,7 +195,7 @@ void CLitRenderer::PaintGradient(bool flip) {
     // What isn't drawn over stays transparent for who reads the picture.
     const CLitRC* const rc = GetRC();
     // In a frame buffer the former frame is laid over all of what is behind the scene.
-    const bool blurs = m_background.m_bMotionBlur && !(rc && rc->IsFrameBufferBound());
+    const bool blurs = LitShowsTrail(*this) && !(rc && rc->IsFrameBufferBound());
     const std::uint8_t alpha = blurs ? m_background.m_nAlpha : 0;
     const QRectF area = GetBackgroundArea(*m_pViewport);
     const float left = float(area.left()), right = float(area.right());

@@ -54,11 +54,13 @@ private:
 
 /// With motion blur, what is drawn behind the scene while this lives fades in over what the
 /// window's former frames have left: all of it together, since what is translucent would add up
-/// from frame to frame.
+/// from frame to frame. A picture at rest begins a new trail.
 class OverTrail {
 public:
     explicit OverTrail(const CLitRenderer& renderer)
-        : m_pRC(renderer.GetRC()), m_opacity(renderer.m_background.m_nAlpha / 255.0f) {
+        : m_pRC(renderer.GetRC()),
+          m_opacity(renderer.m_background.m_nAlpha / 255.0f),
+          m_bFadesIn(LitShowsTrail(renderer)) {
         CLitRC* const rc = m_pRC;
         CLitGLFrameBuffer* const scene = rc ? rc->GetFrameBuffer(LIT_BUFFER_SCENE) : nullptr;
         if (!scene || rc->GetTopFrameBuffer() != scene || !renderer.m_background.m_bMotionBlur ||
@@ -66,15 +68,13 @@ public:
             CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN)
             return;
         CLitGLFrameBuffer* const trail = rc->GetFrameBuffer(LIT_BUFFER_TRAIL);
-        // The whole picture that follows the drafts of a slow move shows no trail.
-        if (scene->TakeNew()) trail->ReleaseGLObjects();
         if (!trail->Create(scene->GetWidth(), scene->GetHeight(), LIT_ATTACH_COLOR)) return;
         m_pScene = scene;
         m_pTrail = trail;
     }
     ~OverTrail() {
         if (!m_pTrail) return;
-        if (m_pTrail->TakeNew()) {
+        if (m_pTrail->TakeNew() || !m_bFadesIn) {
             m_pScene->CopyColorTo(m_pTrail);
             return;
         }
@@ -96,6 +96,7 @@ public:
 private:
     CLitRC* const m_pRC;
     const float m_opacity;
+    const bool m_bFadesIn;
     CLitGLFrameBuffer* m_pScene = nullptr;
     CLitGLFrameBuffer* m_pTrail = nullptr;
 };
@@ -175,6 +176,12 @@ void CLitRenderer::DrawBehindScene(bool reflected) {
     DrawGround();
     LitIGroundShadow* const shadow = GetShownGroundShadow();
     if (shadow && !m_switches.m_bPickColors) shadow->DrawGroundShadowFromFrameBuffer();
+}
+
+bool LitShowsTrail(const CLitRenderer& renderer) {
+    const CLitRenderer::Switches& switches = renderer.m_switches;
+    return renderer.m_background.m_bMotionBlur && !switches.m_bIdlePass &&
+           !switches.m_bHighQualityPass;
 }
 
 // What can be seen through leaves nothing: laid under itself in each frame, it would turn solid.

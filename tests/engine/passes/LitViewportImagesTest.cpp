@@ -169,7 +169,9 @@ TEST_F(LitViewportImagesTest, MotionBlurShowsFramesOfTheWindowAloneAndChangesNoO
     EXPECT_NEAR(seenThrough.green(), still.pixelColor(onClear).green(), 3);
     EXPECT_GT(still.pixelColor(between).green(), 250);
     show(solid, false);
-    EXPECT_LT(Redraw().pixelColor(onSolid).green(), 200) << "the trail";
+    m_viewport->Draw();
+    EXPECT_LT(Grab().pixelColor(onSolid).green(), 200) << "the trail";
+    EXPECT_TRUE(waitFor([&] { return Grab().pixelColor(onSolid).green() > 250; })) << "at rest";
 }
 
 TEST_F(LitViewportImagesTest, PartsHaveTheirEdgesAlsoRightAfterTheModeIsChosen) {
