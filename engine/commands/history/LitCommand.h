@@ -35,8 +35,8 @@ public:
 
     /// What was undone before can still be redone afterwards, from whatever this one has led to.
     virtual bool KeepsRedo() const { return false; }
-    /// Shows the document at another time or in another view. What was undone before can still be
-    /// redone: that first leads back to where it was done.
+    /// Shows the document at another time or in another view. Work that was undone before can still
+    /// be redone: that first leads back to where it was done.
     virtual bool IsLook() const { return false; }
     /// The steps around it can be undone and redone while it stays as it is.
     virtual bool IsIndependent() const { return KeepsRedo(); }

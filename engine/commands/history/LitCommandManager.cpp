@@ -139,7 +139,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
         // Nothing leads back to where it was before.
         if (isOwnEdit) SetModified(true);
     } else {
-        if (!m_bLooking && !held->KeepsRedo()) Drop(m_nDone, m_history.size());
+        if (!held->KeepsRedo() && !(m_bLooking && HasUndoneWork())) Drop(m_nDone, m_history.size());
         const bool isStep = m_nExecuting == 0 && !held->IsChained();
         if (isStep && CanRedo() && (m_bLooking || m_nLooks > 0)) ++m_nLooks;
     }
@@ -173,6 +173,15 @@ void CLitCommandManager::PushWithNewestStep(const LitRef<CLitCommand>& command) 
     std::rotate(m_history.begin() + std::ptrdiff_t(end), pushed,
                 m_history.begin() + std::ptrdiff_t(m_nDone));
     m_sizes.resize(std::min(m_sizes.size(), end));
+}
+
+bool CLitCommandManager::HasUndoneWork() const {
+    return std::any_of(m_history.begin() + std::ptrdiff_t(m_nDone), m_history.end(),
+                       [](const LitRef<CLitCommand>& command) {
+                           return command->GetEditNumber() != 0 ||
+                                  !(command->IsChained() || command->IsLook() ||
+                                    command->KeepsRedo());
+                       });
 }
 
 bool CLitCommandManager::UndoCommand(CLitCommand& command) {

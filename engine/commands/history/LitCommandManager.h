@@ -104,6 +104,8 @@ private:
     static constexpr std::size_t NOWHERE = ~std::size_t(0);
 
     void AnnounceChange(bool aside);
+    /// More can be redone than looks, the camera and the selection.
+    bool HasUndoneWork() const;
     bool UndoCommand(CLitCommand& command);
     bool RedoCommand(CLitCommand& command);
     /// Undoes the step that was done last; false when it can't be undone.

@@ -280,9 +280,10 @@ TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
 }
 
 TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsewhere) {
-    const auto look = [this](const std::function<void()>& applied) {
-        const LitRef<Write> command = Make(2, 'l');
+    const auto look = [this](const std::function<void()>& applied, char letter = 'l') {
+        const LitRef<Write> command = Make(2, letter);
         command->m_bLook = true;
+        command->SetEdit(false);
         command->m_applied = applied;
         m_manager->PushCommand(command);
     };
@@ -295,6 +296,7 @@ TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsew
         {'a', [this] { Push(0, 'a'); }},
         {'b', [this] { Push(1, 'b'); }},
         {'l', [&] { look([this] { Push(3, 'k'); }); }},
+        {'m', [&] { look({}, 'm'); }},
         {'h', [&] { look(editByScript); }},
         {'c',
          [this] {
@@ -319,7 +321,8 @@ TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsew
         {"abud", "a.de", true},     {"abudr", "abde", false},   {"abue", "a.de", false},
         {"abuu1r", "a...", true},   {"abuu1rr", "ab..", false}, {"1aulr", "a...", false},
         {"1aucu", "....", true},    {"abuhr", "a.lh", false},   {"abuluhr", "a.lh", false},
-        {"abuhur", "a.lh", false}};
+        {"abuhur", "a.lh", false},  {"alumur", "a.m.", false},  {"cumu", "....", true},
+        {"abulumur", "ab..", false}};
     for (const auto& [steps, text, canRedo] : cases) {
         m_manager->Reset();
         m_text = "....";
