@@ -1,5 +1,4 @@
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/render/renderer/LitTrail.h"
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -14,6 +13,7 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
+#include "engine/render/renderer/LitTrail.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitCamera.h"
