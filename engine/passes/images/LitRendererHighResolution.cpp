@@ -131,6 +131,13 @@ LitRef<CLitBufferColor> CLitRendererHighResolution::Render(const QSize& size,
         m_region.isEmpty() || size.isEmpty() || !FitsIntoMemory(size))
         return nullptr;
 
+    // The alpha of a window means nothing, and a picture that was chosen for the background belongs
+    // to the image.
+    const CLitRenderer& renderer = m_viewport.GetRenderer();
+    if (!m_viewport.GetRenderContext()->UsesFrameBuffers() ||
+        (renderer.GetBackgroundImage() && !settings.GetHiResolutionBG()))
+        bitsPerPixel = 24;
+
     // A small image is reduced from one at the screen's resolution: its lines and texts then keep
     // their proportions.
     const QSize onScreen = m_region.size().toSize();
@@ -201,9 +208,7 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
         progress->SetHandlesEvents(false);
         progress->BeginStep(double(rows) * columns, platform::text(TEXT_HIGH_RESOLUTION));
     }
-    // The alpha of a window means nothing.
-    const bool isTransparent =
-        image.GetBitsPerPixel() == 32 && m_viewport.GetRenderContext()->UsesFrameBuffers();
+    const bool isTransparent = image.GetBitsPerPixel() == 32;
     CLitBufferColor pixels(target, image.GetBitsPerPixel());
     for (int row = 0; row < rows && !m_bFailed; ++row)
         for (int column = 0; column < columns && !m_bFailed; ++column) {
@@ -250,9 +255,6 @@ bool CLitRendererHighResolution::RenderTile(CLitBufferColor& tile, CLitBufferCol
     m_viewport.Draw(false, false, false);
     glReadBuffer(GL_BACK);
     tile.ReadPixels();
-    if (tile.GetBitsPerPixel() == 32)
-        for (int i = 3; i < tile.GetStride() * tile.GetHeight(); i += 4)
-            tile.GetPixels()[i] = 255;
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/passes/images/LitImageSize.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/render/images/LitImage.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -281,6 +282,15 @@ TEST_F(LitViewportImagesTest, TheBackgroundShinesThroughWhatIsFaint) {
     // Nothing of the background has got into it.
     EXPECT_GT(faint.red(), 200);
     EXPECT_LT(faint.green() + faint.blue(), 20);
+
+    const auto picture = LitMake<CLitImage>();
+    const std::uint8_t blue[] = {0, 0, 255, 255};
+    picture->CreateFromPixels(1, 1, 32, blue);
+    GetRenderer().SetBackgroundImage(picture);
+    GetRenderer().m_background.m_nImageFillMode = 1;
+    EXPECT_EQ(qRgb(0, 0, 255), Capture(2 * WIDTH, 32).pixel(20, 20));
+    m_settings->SetHiResolutionBG(true);
+    EXPECT_EQ(0, qAlpha(Capture(2 * WIDTH, 32).pixel(20, 20)));
 }
 
 TEST_F(LitViewportImagesInWindowTest, TilesAreReadFromTheWindowWithoutFrameBuffers) {
