@@ -5,6 +5,8 @@
 #include "engine/commands/keys/LitCmdChangeMarkers.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/selection/LitITextEditing.h"
+#include "engine/selection/LitKSelectionManager.h"
 
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -85,6 +87,9 @@ void CLitMarkerListCtrl::Fill() {
 void CLitMarkerListCtrl::OnChosen(int frame) {
     const CLitVornic* const core = GetVornic();
     if (!core || !core->GetKeyframer()) return;
+    // What is being typed belongs to the present time.
+    if (CLitITextEditing* const text = core->GetSelectionManager()->GetTextEditing())
+        text->ValidateTextEdit();
     const auto command = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core->GetKeyframer()));
     command->SetFrame(frame);
     command->Push();
