@@ -158,9 +158,7 @@ public:
         if (demand && context.m_bAsDocument) demand->GetContentNames().OnGroupRead(*group);
         if (reference.isEmpty()) return true;
         LitKeepOwnNumbers(*group, context.m_quantities.GetNumberScale());
-        if (const CLitIOManager* const io = m_pVornic->GetIOManager())
-            reference = LitFindMovedProduct(context.m_path, reference,
-                                            XmlGetAttribute(element, "Way"), *io);
+        reference = LitFindMovedProduct(context.m_path, reference, XmlGetAttribute(element, "Way"));
         if (demand) demand->GetEditedProducts().ReadXml(*group, element, context);
         LoadInstance(*group, reference, context);
         if (demand) demand->GetEditedProducts().ApplyTo(*group);

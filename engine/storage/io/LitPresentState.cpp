@@ -10,6 +10,7 @@
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/package/LitEntryName.h"
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/package/LitVRKPackage.h"
@@ -335,22 +336,24 @@ QString LitFindWayToProduct(const QString& document, const QString& reference) {
     const CLitURI address(path);
     if (document.isEmpty() || address.GetKind() == LIT_URI_URL || address.IsRelative()) return {};
     const QString file = LitGetRealPath(path);
-    const QString folder = CLitIO::GetFolder(LitGetRealPath(document));
-    if (file.isEmpty() || folder.isEmpty() || LitIsPassingFile(file)) return {};
-    return QDir(folder).relativeFilePath(file);
+    if (file.isEmpty() || LitIsPassingFile(file)) return {};
+    const QString folder = CLitIO::GetFolder(LitGetRealPath(document)) + u'/';
+    // Links between the folder that holds both and the product may lead elsewhere later.
+    qsizetype common = path.lastIndexOf(u'/');
+    while (common > 0 && !folder.startsWith(LitGetRealPath(path.left(common)) + u'/'))
+        common = path.lastIndexOf(u'/', common - 1);
+    return QDir(folder).relativeFilePath(LitGetRealPath(path.left(common)) + path.mid(common));
 }
 
-QString LitFindMovedProduct(const QString& document, const QString& reference, const QString& way,
-                            const CLitIOManager& io) {
+QString LitFindMovedProduct(const QString& document, const QString& reference, const QString& way) {
     const QString folder = CLitIO::GetFolder(LitGetRealPath(document));
     if (way.isEmpty() || folder.isEmpty()) return reference;
+    // Where the document came from a server, that has it.
+    if (!LitRemoteFolders::Instance().Fetch(CLitIO::GetFolder(document), way).isEmpty()) return way;
     const QString place = CLitIO::FindPath(QDir::cleanPath(folder + u'/' + way));
     const QString former = CLitIO::FindPath(QString(reference).replace(u'\\', u'/'));
-    if (!IsExistingFile(place) || LitGetRealPath(place) == LitGetRealPath(former)) return reference;
-    const QStringList passwords = io.GetKnownPasswords();
-    const bool isSame = former.isEmpty() ||
-                        ReadSaves(place, passwords).m_ident == ReadSaves(former, passwords).m_ident;
-    return isSame ? place : reference;
+    const bool isMoved = IsExistingFile(place) && LitGetRealPath(place) != LitGetRealPath(former);
+    return isMoved ? place : reference;
 }
 
 static void CollectCutLinks(CLitAssyRoot& root, const platform::XmlElement& parent,

@@ -63,10 +63,9 @@ void LitFindMovedFiles(const platform::XmlElement& root, const QString& document
 /// @{
 /// Empty for what can't be moved with it.
 QString LitFindWayToProduct(const QString& document, const QString& reference);
-/// What the reference means, now that the document lies there: the product on that way from it, if
-/// that is the one of the full path or another edition of it, or if that one is gone.
-QString LitFindMovedProduct(const QString& document, const QString& reference, const QString& way,
-                            const CLitIOManager& io);
+/// What the reference means, now that the document lies there: what lies on that way from it,
+/// whichever edition or product it is, and the full path only if nothing does.
+QString LitFindMovedProduct(const QString& document, const QString& reference, const QString& way);
 /// @}
 
 /// The products that the loose document in this file refers to, while the open one, which is about

@@ -228,6 +228,19 @@ TEST_F(RemoteDocumentsTest, the_files_beside_a_document_come_with_it) {
     EXPECT_EQ(GetCore().GetKeyframer()->GetLastKeyTime(), 0);
 }
 
+TEST_F(RemoteDocumentsTest, a_document_shows_the_product_on_its_server_to_its_author_too) {
+    const QString former = m_user.path("pump.vrk");
+    ASSERT_TRUE(WriteSample(former));
+    const QString text = R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                         R"(<CLitAssyRoot Ident="-1"><CLitAssyGroup Ident="%1"/></CLitAssyRoot>)"
+                         R"(</Server></DocumentVRK>)";
+    m_web.write("pump.vrkXml", text.arg("new").toUtf8());
+    const QString product = R"(pump" Way="pump.vrkXml" IsInstanceOf="%1)";
+    m_web.write("a.vrkXml", text.arg(product.arg(former)).toUtf8());
+    ASSERT_TRUE(Open(m_web.url("a.vrkXml")));
+    EXPECT_TRUE(GetCore().GetSceneManager()->FindNodeByPath("pump.new"));
+}
+
 TEST_F(RemoteDocumentsTest, one_answer_holds_for_all_former_copies_of_a_documents_files) {
     const FtpServer ftp;
     ASSERT_EQ(RunDocumentWriter("scatter", ftp.path({})), "");

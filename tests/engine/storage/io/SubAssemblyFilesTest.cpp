@@ -460,15 +460,30 @@ TEST_F(SubAssemblyFilesTest, products_that_are_inserted_from_its_folder_move_wit
     Replace("v2/lib/gear.vrkXml", "\"Gear\"", "\"Large\"");
     expectGear("v2/yours/a.vrkXml", "Large");
     expectGear("yours/a.vrkXml", "Gear");
-    // Another product may have its name.
+    // A revision from CAD is a document of its own.
     Replace("v2/lib/gear.vrkXml", "FileIdent=\"", "FileIdent=\"other");
-    QFile::remove(At("v2/yours/a.vrkXml"));
-    ASSERT_TRUE(QFile::copy(At("yours/a.vrkXml"), At("v2/yours/a.vrkXml")));
-    expectGear("v2/yours/a.vrkXml", "Gear");
-    QFile::remove(At("v2/yours/a.vrkXml"));
-    ASSERT_TRUE(QFile::copy(At("yours/a.vrkXml"), At("v2/yours/a.vrkXml")));
-    ASSERT_TRUE(QDir(m_folder.path()).rename("lib", "away"));
-    expectGear("v2/yours/a.vrkXml", "Large");
+    for (const char* const away : {"none", "lib"}) {
+        QFile::remove(At("v2/yours/a.vrkXml"));
+        ASSERT_TRUE(QFile::copy(At("yours/a.vrkXml"), At("v2/yours/a.vrkXml")));
+        QDir(m_folder.path()).rename(away, "away");
+        expectGear("v2/yours/a.vrkXml", "Large");
+    }
+}
+
+TEST_F(SubAssemblyFilesTest, a_product_that_is_named_through_a_link_is_the_one_that_it_leads_to) {
+    QDir(m_folder.path()).mkdir("new");
+    for (const QString file : {"gear.vrkXml", "gear.vrkGeom"})
+        ASSERT_TRUE(QFile::copy(At("lib/" + file), At("new/" + file)));
+    Replace("new/gear.vrkXml", "\"Gear\"", "\"Large\"");
+    ASSERT_TRUE(QFile::link(At("lib"), At("current")));
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    ASSERT_TRUE(
+        core->GetSceneManager()->InsertProduct(At("current/gear.vrkXml"), nullptr, "gear", true));
+    ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    QFile::remove(At("current"));
+    ASSERT_TRUE(QFile::link(At("new"), At("current")));
+    const LitRef<CLitVornic> saved = OpenDocument(At("mine/a.vrkXml"));
+    EXPECT_EQ(saved->GetSceneManager()->FindNodeByPath("gear.gear")->GetDisplayName(), "Large");
 }
 
 TEST_F(SubAssemblyFilesTest, a_changed_product_is_inserted_again_with_its_changes_after_a_save) {
