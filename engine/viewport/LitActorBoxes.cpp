@@ -86,9 +86,7 @@ void LitActorBoxes::Measure(Entry& entry) {
     const bool isFinite = box.GetDiagonal() < ENDLESS;
     count(LIT_VISIBLE, isFinite);
     count(LIT_MODEL, isFinite && actor.IsInSceneBound());
-    const bool isAnnotated = isShown && !(kinds & NO_PRODUCT);
-    count(LIT_SCENE, isAnnotated && !actor.IsTextActor());
-    count(LIT_ANNOTATED, isAnnotated);
+    count(LIT_SCENE, isShown && !(kinds & NO_PRODUCT) && !actor.IsTextActor());
     count(LIT_MESHES, isShown && actor.IsMesh());
 }
 

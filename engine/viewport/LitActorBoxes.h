@@ -25,8 +25,6 @@ public:
         LIT_MODEL,
         /// Box of the visible parts, to fit cameras to.
         LIT_SCENE,
-        /// The same with the labels and measurements that stand beside them.
-        LIT_ANNOTATED,
         LIT_MESHES,
         LIT_KIND_COUNT
     };

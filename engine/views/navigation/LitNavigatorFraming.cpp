@@ -442,9 +442,8 @@ void CLitNavigator::ZoomAllAlongAxis(CLitCamera& camera, const QSize& size, bool
 
 void CLitNavigator::ZoomAllSmooth(bool redraw, bool defaultFieldOfView, bool fitPlanes) {
     if (m_pViewport && m_pViewport->GetManager())
-        ZoomToBoxSmooth(
-            m_pViewport->GetManager()->GetActorBoxes().Get(LitActorBoxes::LIT_ANNOTATED), redraw,
-            defaultFieldOfView, fitPlanes);
+        ZoomToBoxSmooth(m_pViewport->GetManager()->ComputeSceneBox(), redraw, defaultFieldOfView,
+                        fitPlanes);
 }
 
 void CLitNavigator::ZoomToBoxSmooth(const CLitBBox& box, bool redraw, bool defaultFieldOfView,

@@ -10,7 +10,6 @@
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/settings/profiles/LitImageProperties.h"
-#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
@@ -147,17 +146,6 @@ TEST_F(LitTextTest, FillsItsBoxAndKeepsItsSizeWhileTheCameraZooms) {
     EXPECT_LT(far.left(), ink.left());
     m_viewport->GetCamera()->SetPerspectiveMode(true);
     EXPECT_EQ(FindInk(Look()).size(), ink.size());
-}
-
-TEST_F(LitTextTest, IsSeenAgainWithAllTheRest) {
-    const auto text = AddText("Hinge", AddMesh("Lid", 0, 0).get(), {}, {20, 30, 0});
-    const QRectF window({}, SIZE);
-    Look();
-    EXPECT_FALSE(window.contains(GetBox(*text)));
-    GetManager().AddActorsToVisibilitySets({text.get()});
-    GetManager().SetCameraSmoothTime(0);
-    m_viewport->GetNavigator()->ZoomAllSmooth();
-    EXPECT_TRUE(window.contains(GetBox(*text)));
 }
 
 TEST_F(LitTextTest, LinesKeepClearOfEachOther) {
