@@ -126,9 +126,11 @@ CLitVectorFontServer::GlyphLines CLitVectorFontServer::LayOut(const QList<LitTex
         for (const QGlyphRun& run : runs) {
             QRawFont face = run.rawFont();
             face.setPixelSize(EM_PIXELS);
+            // The boxes for letters that no font has are of no family; asking for it would crash.
+            const QString family = face.fontTable("head").isEmpty() ? QString() : face.familyName();
             // A face without a bold or italic form is thickened or slanted as the font asks.
             GlyphTable& table = m_fonts[QStringLiteral("%1/%2/%3/%4")
-                                            .arg(face.familyName(), face.styleName())
+                                            .arg(family, face.styleName())
                                             .arg(int(font.weight()))
                                             .arg(int(font.italic()))];
             const QList<quint32> indexes = run.glyphIndexes();

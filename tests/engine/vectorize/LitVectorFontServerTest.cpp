@@ -48,6 +48,15 @@ TEST(VectorFontServer, SizesShareAGlyphAndStylesDont) {
     EXPECT_NE(getShape()->m_blackBox, plain->m_blackBox);
 }
 
+TEST(VectorFontServer, LettersWithoutAFontAreBoxes) {
+    const auto server = LitMake<CLitVectorFontServer>();
+    // Hindi, Tamil, Khmer, Ethiopic, Egyptian and a letter for nobody's use.
+    for (const char* const text : {"\u0939\u093f\u0928\u094d\u0926\u0940", "\u0ba4\u0bae",
+                                   "\u1781\u17d2", "\u12a0\u121b", "\U00013000", "\ue000"})
+        EXPECT_FALSE(server->GetGlyphs(QString::fromUtf8(text), CLitLogFont())->m_glyphs.empty())
+            << text;
+}
+
 TEST(VectorFontServer, TextWithHebrewRunsFromTheRight) {
     const auto server = LitMake<CLitVectorFontServer>();
     const auto getShapes = [&](const QString& text) {
