@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdKeepValues.h"
+#include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
@@ -260,6 +261,36 @@ void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesC
     navigator.SetView(seen);
 }
 
+/// What is not fitted of the place of the ground stays as far below the model as it was, and aside.
+void MoveGround(const CLitVornic& core, const AxesChange& axes) {
+    const CLitIEnvironment* const environment = core.GetSceneManager()->GetEnvironment();
+    auto* const ground =
+        environment ? dynamic_cast<CLitModifiable*>(environment->GetGroundObject()) : nullptr;
+    const CLitBBox model = core.GetViewportManager()->ComputeMeshBox();
+    if (!IsEdited(&core) || axes.IsNone() || !ground || model.isEmpty()) return;
+    const auto isFitted = [ground](QStringView key) {
+        const auto value = GetPresent().Find<CLitProp<bool>>(*ground, key);
+        return value && value->GetValue();
+    };
+    const auto place = GetPresent().Find<CLitPropLocation>(*ground, u"Ground.LocalLocation");
+    if (!place || (isFitted(u"Ground.Auto.Center") && isFitted(u"Ground.Auto.Height"))) return;
+    const auto getBase = [&model](const CLitFrame& vertical) {
+        CLitBBox box = model;
+        box.Transform(vertical.GetInverseMatrix());
+        return sglVec3f(box.GetCenter().x, box.GetCenter().y, box.min.z);
+    };
+    CLitLocation location = place->GetValue();
+    CLitFrame frame = location.GetFrame();
+    frame.SetOrigin(frame.GetOrigin() + getBase(axes.m_present) - getBase(axes.m_former));
+    location.SetFrame(frame, true);
+    const LitRef<CLitPropLocation> moved = LitClone(*place);
+    moved->SetValue(location);
+    const auto change = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    change->GetMap().SetProperty(ground, moved);
+    const LitEditsSettings everywhere;
+    core.GetCommandManager()->PushCommand(change);
+}
+
 void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
     const CLitVornic* const core = viewport.GetVornic();
     CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
@@ -374,6 +405,7 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
         core->GetKeyframer()->DropMarkerThumbnails();
     TurnPicture(viewport, inPicture);
     TurnWhatOpens(viewport, atRest, inPicture);
+    MoveGround(*core, atRest);
 }
 
 std::vector<LitRef<CLitProperty>> LitTurnCamera(CLitView& view, CLitViewport& viewport,

@@ -15,6 +15,7 @@
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropString.h"
 #include "samples/sample/Surveyor.h"
 #include "tests/engine/actors/StageFixture.h"
@@ -198,6 +199,23 @@ TEST_F(GroundTest, LiesInViewsAsItWasFittedWhenTheDocumentNoLongerFitsIt) {
             m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
             Photograph();
         }
+}
+
+TEST_F(GroundTest, StaysUnderTheModelAtAGivenHeightOnceAnotherAxisIsVertical) {
+    AddBlock({2, 2, 1}, {3, 4, 2});
+    Photograph();
+    const LitEditsSettings settings;
+    ChangeValue<Flag>(GetGround(), u"Ground.Auto.Height", false);
+    const auto axis = LitMake<CLitPropEnum>(u"Navigator.Camera.Vertical");
+    axis->SetValue(0);
+    const auto turn = LitMake<CLitKCmdChangePropertyMap>(m_core.get());
+    turn->GetMap().SetProperty(m_viewport.get(), axis);
+    GetHistory().PushCommand(turn);
+    Photograph();
+    EXPECT_TRUE(IsNearPoint({2, 3, 1.5f}, GetCenter()));
+    GetHistory().Undo();
+    Photograph();
+    EXPECT_TRUE(IsNearPoint({2.5f, 3, 1}, GetCenter()));
 }
 
 TEST_F(GroundTest, UndoAndDocumentsBringEachAutomaticSwitchBackAsItWas) {
