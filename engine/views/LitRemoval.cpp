@@ -175,6 +175,16 @@ std::vector<CLitAssyNode*> FindCalloutsOf(CLitVornic& core, const CLitCmdChangeA
     return callouts;
 }
 
+/// A label or measurement at a part that is taken out.
+bool IsAtLostPart(const CLitAssyNode& object, const CLitCmdChangeActors& removal) {
+    const auto* const actor = dynamic_cast<const CLitActor*>(&object);
+    return actor && std::ranges::any_of(actor->GetAnchorMap(), [&](const auto& anchor) {
+               const auto* const part =
+                   dynamic_cast<const CLitKAssyGroup*>(anchor.second->GetOwner());
+               return part && removal.IsTakenOut(part);
+           });
+}
+
 /// The view says what alone is seen, and that is taken out.
 bool LosesAllItShows(CLitView& view, const CLitCmdChangeActors& removal) {
     const auto& applied = view.m_applied;
@@ -185,6 +195,7 @@ bool LosesAllItShows(CLitView& view, const CLitCmdChangeActors& removal) {
         if (!shown.m_handles.empty()) return false;
         for (const auto& object : shown.m_objects.GetAll()) {
             if (object->IsSpecialActor() && !object->HasKind(LIT_KIND_PUBLICATION)) continue;
+            if (IsAtLostPart(*object, removal)) continue;
             if (!removal.IsTakenOut(object.get())) return false;
             hasShown = true;
         }
