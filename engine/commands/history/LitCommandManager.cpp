@@ -140,8 +140,6 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
         if (isOwnEdit) SetModified(true);
     } else {
         if (!held->KeepsRedo() && !(m_bLooking && HasUndoneWork())) Drop(m_nDone, m_history.size());
-        const bool isStep = m_nExecuting == 0 && !held->IsChained();
-        if (isStep && CanRedo() && (m_bLooking || m_nLooks > 0)) ++m_nLooks;
     }
     held->SetEditNumber(isOwnEdit && !held->IsAside() ? held->GetNumber() : 0);
     held->SetByScript(script);
@@ -210,17 +208,11 @@ bool CLitCommandManager::RedoCommand(CLitCommand& command) {
 }
 
 bool CLitCommandManager::StepBack() {
-    const std::size_t former = m_nDone, first = FindStep(former);
-    const bool isFromUndone = m_nLooks > 0 && !IsAside(first, former);
+    const std::size_t first = FindStep(m_nDone);
     bool undone = false;
     while (m_nDone > first) {
         const LitRef<CLitCommand> command = m_history[--m_nDone];
         undone = UndoCommand(*command);
-    }
-    // A redo is for what was undone before.
-    if (isFromUndone && m_nLooks > 0) {
-        --m_nLooks;
-        Drop(first, former);
     }
     return undone;
 }
@@ -303,9 +295,8 @@ bool CLitCommandManager::Redo() {
     const bool isWhole = !platform::Unattended::isScriptAtWork();
     if (isForUser) DropAsides(MAX_ASIDES);
     if (!CanRedo() || (!isForUser && !m_history[m_nDone]->IsByScript())) return false;
-    for (std::size_t look; m_nLooks > 0 && (look = FindNewest(false)) != NOWHERE;) {
-        PutOnTop(look);
-        StepBack();
+    // It is done again where it was done.
+    while (HasLookedSinceUndo() && DropNewest()) {
     }
     const Depth redoing(m_nRedoing);
     const auto next = [this] {
@@ -323,13 +314,28 @@ bool CLitCommandManager::Redo() {
 
 void CLitCommandManager::TakeBack() {
     AnnounceChange(false);
+    if (DropNewest()) Settle();
+}
+
+bool CLitCommandManager::DropNewest() {
     const std::size_t newest = FindNewest(false);
-    if (newest == NOWHERE) return;
+    if (newest == NOWHERE) return false;
     PutOnTop(newest);
     const std::size_t undoneBefore = m_history.size() - m_nDone;
     StepBack();
     Drop(m_nDone, m_history.size() - undoneBefore);
-    Settle();
+    return true;
+}
+
+bool CLitCommandManager::HasLookedSinceUndo() const {
+    // What is aside can be undone in any order.
+    if (!CanRedo() || m_history[m_nDone]->IsAside()) return false;
+    const std::uint64_t undone = m_history[m_nDone]->GetNumber();
+    return std::any_of(m_history.begin(), m_history.begin() + std::ptrdiff_t(m_nDone),
+                       [undone](const LitRef<CLitCommand>& command) {
+                           return command->GetNumber() > undone && command->IsLook() &&
+                                  !command->IsChained() && !command->IsAside();
+                       });
 }
 
 std::uint64_t CLitCommandManager::GetAction(std::size_t place) const {
@@ -486,7 +492,6 @@ void CLitCommandManager::Drop(std::size_t first, std::size_t last) {
     m_sizes.erase(sizes + std::ptrdiff_t(std::min(first, m_sizes.size())),
                   sizes + std::ptrdiff_t(std::min(last, m_sizes.size())));
     if (m_nDone > first) m_nDone = std::max(m_nDone, last) - last + first;
-    if (!CanRedo()) m_nLooks = 0;
 }
 
 void CLitCommandManager::ClearHistory() {

@@ -106,6 +106,10 @@ private:
     void AnnounceChange(bool aside);
     /// More can be redone than looks, the camera and the selection.
     bool HasUndoneWork() const;
+    /// The next redo is of a step that was done before a look elsewhere.
+    bool HasLookedSinceUndo() const;
+    /// Takes back the newest step, which can't be redone then. False when there is none.
+    bool DropNewest();
     bool UndoCommand(CLitCommand& command);
     bool RedoCommand(CLitCommand& command);
     /// Undoes the step that was done last; false when it can't be undone.
@@ -157,8 +161,6 @@ private:
     // Bytes that each of them held when it had been done; those of the newest may be missing.
     std::deque<std::size_t> m_sizes;
     std::size_t m_nDone = 0;
-    // How many steps look elsewhere since the undo of what can be redone.
-    std::size_t m_nLooks = 0;
     // What is being done: it is one of these, a script does it by itself, or in answer to that.
     bool m_bLooking = false;
     bool m_bByItself = false;

@@ -312,22 +312,24 @@ TEST_F(LitCommandManagerTest, WhatWasUndoneIsRedoneWhereItWasDoneAfterALookElsew
     const struct {
         const char *m_actions, *m_text;
         bool m_canRedo;
-    } cases[] = {
-        {"abul", "a.lk", true},     {"abulr", "ab..", false},   {"abullr", "ab..", false},
-        {"abulu", "a...", true},    {"abulur", "ab..", false},  {"abuluurr", "ab..", false},
-        {"abuulr", "a...", true},   {"abuulrr", "ab..", false}, {"abula", "a.lk", false},
-        {"abulaur", "a.lk", false}, {"ablur", "ablk", false},   {"abuc", "a..c", true},
-        {"abucr", "ab.c", false},   {"abulcr", "ab..", false},  {"abuclr", "ab.c", false},
-        {"abud", "a.de", true},     {"abudr", "abde", false},   {"abue", "a.de", false},
-        {"abuu1r", "a...", true},   {"abuu1rr", "ab..", false}, {"1aulr", "a...", false},
-        {"1aucu", "....", true},    {"abuhr", "a.lh", false},   {"abuluhr", "a.lh", false},
-        {"abuhur", "a.lh", false},  {"alumur", "a.m.", false},  {"cumu", "....", true},
-        {"abulumur", "ab..", false}};
+    } cases[] = {{"abul", "a.lk", true},     {"abulr", "ab..", false},   {"abullr", "ab..", false},
+                 {"abulu", "a...", true},    {"abulur", "a.lk", true},   {"abuluurr", "a.lk", true},
+                 {"abuulr", "a...", true},   {"abuulrr", "ab..", false}, {"abula", "a.lk", false},
+                 {"abulaur", "a.lk", false}, {"ablur", "ablk", false},   {"abuc", "a..c", true},
+                 {"abucr", "ab.c", false},   {"abulcr", "ab..", false},  {"abuclr", "ab.c", false},
+                 {"abud", "a.de", true},     {"abudr", "abde", false},   {"abue", "a.de", false},
+                 {"abuu1r", "a...", true},   {"abuu1rr", "ab..", false}, {"1aulr", "a...", false},
+                 {"1aucu", "....", true},    {"abuhr", "a.lh", false},   {"abuluhr", "a.lh", false},
+                 {"abuhur", "a.lh", false},  {"alumur", "a.m.", false},  {"cumu", "....", true},
+                 {"abulumur", "a.m.", true}, {"abulurr", "ab..", false}, {"CmUR", "..mc", false}};
     for (const auto& [steps, text, canRedo] : cases) {
         m_manager->Reset();
         m_text = "....";
-        for (const char* step = steps; *step; ++step)
-            actions.at (*step)();
+        for (const QChar step : QLatin1StringView(steps)) {
+            std::optional<platform::Unattended> script;
+            if (step.isUpper()) script.emplace([](const QString&) {});
+            actions.at(step.toLower().toLatin1())();
+        }
         EXPECT_EQ(m_text, text) << steps;
         EXPECT_EQ(m_manager->CanRedo(), canRedo) << steps;
     }
