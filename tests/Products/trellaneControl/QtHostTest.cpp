@@ -390,6 +390,7 @@ TEST_F(QtHostTest, unsaved_work_is_kept_when_the_host_destroys_its_window) {
         Open(0);
         Modify(0);
         EXPECT_TRUE(vrkSetSelection(GetHost(0), L"Fan"));
+        EXPECT_TRUE(waitFor([&] { return IsKeyboardInPlayer(m_window); }));
         EXPECT_TRUE(sendAndHandle(toCommands(m_window, {"key Delete"})));
         EXPECT_TRUE(destroy().contains(name));
         ASSERT_TRUE(vrkCreateGUI(GetHost(0), WAITING));
