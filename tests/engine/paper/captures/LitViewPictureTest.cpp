@@ -256,10 +256,12 @@ TEST_F(ViewPictureTest, ViewsThatHaveItShowItAsItWasTakenLast) {
         commands.ApplyView(*selected);
         EXPECT_EQ(FindPlate(Look().copy(INSIDE)).isValid(), !isNew);
         m_core->GetCommandManager()->Undo();
-        if (isNew)
+        if (isNew) {
             m_core->GetCommandManager()->Undo();
-        else
+        } else {
+            m_core->GetCommandManager()->Redo(); // the view
             m_core->GetCommandManager()->Redo();
+        }
     }
 }
 
