@@ -318,7 +318,8 @@ bool HasGrown(float former, float present, float factor) {
 
 /// What the document means by the files that the object names: a photo that stands upright, a
 /// picture that came in a package.
-void WriteMeantFiles(const CLitActor& actor, const platform::XmlElement& list) {
+void WriteMeantFiles(const CLitActor& actor, const platform::XmlElement& list,
+                     std::vector<std::shared_ptr<const void>>& folders) {
     const CLitIOManager* const io = actor.GetVornic() ? actor.GetVornic()->GetIOManager() : nullptr;
     if (!io) return;
     std::set<QString> references;
@@ -329,6 +330,8 @@ void WriteMeantFiles(const CLitActor& actor, const platform::XmlElement& list) {
         const platform::XmlElement element = XmlAppendElement(list, "File");
         XmlSetAttribute(element, "Name", reference);
         XmlSetAttribute(element, "Path", file);
+        if (CLitIO::WorkFolder folder = CLitIO::FindWorkFolder(file))
+            folders.push_back(std::move(folder));
     }
 }
 
@@ -365,7 +368,8 @@ bool IsPasteableClass(const QString& className) {
 
 // Writing
 
-QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QString& source) {
+QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QString& source,
+                              std::vector<std::shared_ptr<const void>>& folders) {
     const platform::XmlDocument document;
     const platform::XmlElement server =
         XmlAppendElement(LitMakeDocumentRoot(document, "DocumentVRK"), "Server");
@@ -391,7 +395,7 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QStri
     }
     for (const CLitActor* const actor : actors) {
         WriteCopy(*actor, root);
-        WriteMeantFiles(*actor, files);
+        WriteMeantFiles(*actor, files, folders);
         if (const auto* const text = dynamic_cast<const CLitText*>(actor))
             WriteQuotes(*text, quotes);
     }

@@ -9,6 +9,7 @@
 #include <QStringList>
 
 #include <map>
+#include <memory>
 #include <set>
 #include <vector>
 
@@ -26,8 +27,10 @@ bool IsPastingRestricted();
 bool IsPasteableClass(const QString& className);
 
 /// Copies of the actors with their present values and without animation; empty when there is
-/// nothing to write. `source` stands for their document, as long as it is open.
-QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QString& source);
+/// nothing to write. `source` stands for their document, as long as it is open. In `folders` lie
+/// files that go with the document otherwise.
+QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QString& source,
+                              std::vector<std::shared_ptr<const void>>& folders);
 
 /// The objects of such a text on their way into the document of a viewport.
 class LitPastedObjects {

@@ -129,17 +129,18 @@ bool CLitCopyPasteManager::MayAnnotate() const {
 bool CLitCopyPasteManager::Copy(const CLitSelection& selection) {
     if (!m_pVornic) return false;
     QString xml;
+    std::vector<std::shared_ptr<const void>> folders;
     try {
         std::vector<CLitActor*> actors = CollectCopyable(selection);
         std::ranges::copy_if(CollectAttached(*m_pVornic, actors), std::back_inserter(actors),
                              [](const CLitActor* actor) { return IsSeen(*actor); });
-        xml = WriteClipboardObjects(actors, m_openDocument);
+        xml = WriteClipboardObjects(actors, m_openDocument, folders);
     } catch (...) {
         ReportCopyFailure();
     }
     if (xml.isEmpty()) return false;
     m_nPasted = 0;
-    SetClipboardPrivateText(xml, GetFormatName());
+    SetClipboardPrivateText(xml, GetFormatName(), std::move(folders));
     return true;
 }
 

@@ -20,8 +20,9 @@ QString privateType(const QString& format) {
 /// ones. The bytes are made for other programs only: copied objects may have tens of megabytes.
 class PrivateText : public QMimeData {
 public:
-    PrivateText(const QString& text, const QString& format)
-        : m_text(text), m_type(privateType(format)) {}
+    PrivateText(const QString& text, const QString& format,
+                std::vector<std::shared_ptr<const void>> needed)
+        : m_text(text), m_type(privateType(format)), m_needed(std::move(needed)) {}
 
     const QString& GetText() const { return m_text; }
 
@@ -38,6 +39,7 @@ protected:
 private:
     const QString m_text;
     const QString m_type;
+    const std::vector<std::shared_ptr<const void>> m_needed;
 };
 
 /// Spreadsheets end each row with a line break, also the last one, and put cells in quotes that
@@ -79,8 +81,9 @@ std::optional<QString> GetClipboardText() {
     return isTable ? ReadCells(text) : text;
 }
 
-void SetClipboardPrivateText(const QString& text, const QString& format) {
-    QGuiApplication::clipboard()->setMimeData(new PrivateText(text, format));
+void SetClipboardPrivateText(const QString& text, const QString& format,
+                             std::vector<std::shared_ptr<const void>> needed) {
+    QGuiApplication::clipboard()->setMimeData(new PrivateText(text, format, std::move(needed)));
 }
 
 std::optional<QString> GetClipboardPrivateText(const QString& format) {

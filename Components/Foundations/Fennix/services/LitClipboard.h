@@ -4,7 +4,9 @@
 #include <QString>
 #include <QStringList>
 
+#include <memory>
 #include <optional>
+#include <vector>
 
 /// The clipboard that all programs share. What a function doesn't find there, it answers with
 /// nothing.
@@ -17,8 +19,10 @@ void SetClipboardText(const QString& text);
 /// Cells of a table are parted by tabs, and its rows by line feeds.
 std::optional<QString> GetClipboardText();
 
-/// A text that only programs understand which know the name of its format.
-void SetClipboardPrivateText(const QString& text, const QString& format);
+/// A text that only programs understand which know the name of its format. What it needs is held
+/// until something else is on the clipboard.
+void SetClipboardPrivateText(const QString& text, const QString& format,
+                             std::vector<std::shared_ptr<const void>> needed = {});
 std::optional<QString> GetClipboardPrivateText(const QString& format);
 
 /// Files copied in a file manager.

@@ -8,6 +8,7 @@
 #include "engine/paper/text/LitText2d.h"
 #include "engine/paper/vectorimage/LitVectorImage.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/storage/io/LitIO.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -411,6 +412,21 @@ TEST_F(LitCopyPasteTest, APictureStaysTheSameWhereAnotherOneHasItsName) {
     // It goes with the document.
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, m_core->GetDocumentPath(), {}));
     EXPECT_EQ(QImage(folders[1].filePath("100%1_1.bmp")), QImage(folders[0].filePath("100%1.bmp")));
+}
+
+TEST_F(LitCopyPasteTest, APictureThatCameInAPackageStaysAfterThatIsClosed) {
+    const auto image = AddImage({100, 100, 200, 100});
+    CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder("a.vrk");
+    ASSERT_TRUE(folder);
+    const QString unpacked = *folder + "/photo.bmp";
+    ASSERT_TRUE(QFile::copy(ReadPath(*image), unpacked));
+    m_core->GetIOManager()->SetResource(ReadPath(*image), unpacked);
+    GetSelections().Select(image.get());
+    ASSERT_TRUE(GetSelections().Copy());
+    folder = nullptr;
+    EXPECT_TRUE(QFile::exists(unpacked));
+    SetClipboardText("something else");
+    EXPECT_FALSE(QFile::exists(unpacked));
 }
 
 TEST_F(LitCopyPasteTest, ThePlayerPastesLabelsOfPanels) {
