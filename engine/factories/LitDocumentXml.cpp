@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/animation/scenario/LitScenarioTracks.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -113,19 +114,23 @@ void KeepRealSize(const XmlElement& root, CLitVornic& core, CLitLoadContext& con
     }
 }
 
-/// Frames a second, as the document or the scenario beside it has them; 0 when none says it.
-int FindFrameRate(const XmlElement& root, const QString& path) {
+/// Rate and steps of the animation, as the document or the scenario beside it has them; null when
+/// neither does.
+LitRef<CLitKeyframer> ReadTimeline(const XmlElement& root, const QString& path) {
     for (const XmlElement& section : XmlSelectNodes(root, "Server"))
-        if (XmlGetAttribute(section, "Type").endsWith(u"Keyframer"))
-            return XmlGetIntAttribute(section.child("Play"), "FPS");
+        if (XmlGetAttribute(section, "Type").endsWith(u"Keyframer")) {
+            const auto timeline = LitMake<CLitKeyframer>();
+            timeline->ReadXml(section);
+            return timeline;
+        }
     XmlDocument scenario;
     const QString beside =
         path.isEmpty()
             ? path
             : LitFindBeside(CLitIO::RemoveExtension(path) + u'.' + GetScenarioExtension(false));
     return !beside.isEmpty() && scenario.load(ToSystemPath(beside))
-               ? FindFrameRate(scenario.documentElement(), {})
-               : 0;
+               ? ReadTimeline(scenario.documentElement(), {})
+               : nullptr;
 }
 
 /// The groups that stand for other documents play them as fast as before.
@@ -149,22 +154,28 @@ void ScaleLinkedAnimations(const XmlElement& root, double scale) {
     }
 }
 
-/// Nor does its animation become slower or faster. What the document names already plays as it has
-/// been seen since it came. Frames of the present document in one of the other.
-double KeepRealSpeed(const XmlElement& root, CLitVornic& core, const CLitLoadContext& context) {
+/// Nor does its animation become slower or faster, and its steps come along, unless the document
+/// has some for an animation of its own. What the document names already plays as it has been seen
+/// since it came. Frames of the present document in one of the other.
+double JoinTimeline(const XmlElement& root, CLitVornic& core, const CLitLoadContext& context) {
     if (context.m_bAsDocument) return 1;
     const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
     CLitKAssyGroup* const inserted = loader ? loader->m_pInserted : nullptr;
     const double known = context.m_pParentGroup ? LitGetFrameScale(*context.m_pParentGroup) : 1;
-    const CLitKKeyframer* const keyframer = core.GetKeyframer();
-    const int rate =
-        keyframer && inserted == context.m_pParentGroup ? FindFrameRate(root, context.m_path) : 0;
-    if (rate <= 0) return known;
-    const double scale = double(keyframer->GetFPS()) / rate;
+    CLitKKeyframer* const keyframer = core.GetKeyframer();
+    if (!keyframer || inserted != context.m_pParentGroup) return known;
+    const LitRef<CLitKeyframer> timeline = ReadTimeline(root, context.m_path);
+    if (!timeline) return known;
+    const double scale = double(keyframer->GetFPS()) / timeline->GetFPS();
     if (inserted)
         LitSetFrameScale(*inserted, scale / known);
     else if (scale != 1)
         ScaleLinkedAnimations(root, scale);
+    // What is inserted begins at the present frame.
+    const LitRetiming retiming{inserted ? std::int32_t(keyframer->GetTime()) : 0, scale};
+    if (keyframer->GetMarkers().empty())
+        for (const auto& [time, marker] : timeline->GetMarkers())
+            keyframer->AddMarker(LitMake<CLitMarker>(retiming.GetFrame(time), marker->GetLabel()));
     return scale;
 }
 
@@ -272,7 +283,7 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
     }
     if (io) LitFindMovedFiles(root, path, *io, context.m_bAsDocument);
     const bool isLinked = context.m_pParentGroup;
-    const double frameScale = KeepRealSpeed(root, *m_pVornic, context);
+    const double frameScale = JoinTimeline(root, *m_pVornic, context);
     KeepRealSize(root, *m_pVornic, context);
     context.m_quantities.SetFrameScale(frameScale);
     const CLitIOManager::FolderScope folder(io, CLitURI(path));

@@ -241,8 +241,10 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     }
     if (CLitCommandManager* const commands = m_pVornic->GetCommandManager())
         commands->SetModified();
-    if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
+    if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer()) {
         BeginAnimation(*group, *keyframer);
+        keyframer->SetThumbnailsDone(false); // it may have brought markers
+    }
     if (CLitViewportManager* const viewports = m_pVornic->GetViewportManager())
         viewports->RedrawAll(LIT_REDRAW_FULL);
     return group.get();

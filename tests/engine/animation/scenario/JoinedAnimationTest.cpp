@@ -16,7 +16,7 @@ using namespace edited;
 namespace {
 
 /// A machine in centimetres, with 15 frames a second. Within two seconds its bolt moves, and an
-/// arrow becomes 3 cm thick.
+/// arrow becomes 3 cm thick. Then comes a marker.
 class JoinedAnimationTest : public testing::Test {
 protected:
     void SetUp() override {
@@ -32,6 +32,7 @@ protected:
         arrow->GetArrowDrawable()->m_nAspectRatio = LIT_SIZING_WORLD;
         machine.m_group->AddChild(arrow.get());
         arrow->CaptureNeutralSet();
+        core.GetKeyframer()->AddMarker(LitMake<CLitMarker>(30, "Moved"));
         core.GetKeyframer()->SetTimePos(30, nullptr, true);
         CLitLocation place;
         place.SetFrame(Document::MakeFrame({4, 0, 0}, 0, 1), false);
@@ -109,6 +110,39 @@ TEST_F(JoinedAnimationTest, LastsAsLongAndIsAsLargeAsBefore) {
                 preferences.SetLoadProduct(true);
             }
         }
+}
+
+TEST_F(JoinedAnimationTest, BringsItsMarkersWhereThereAreNone) {
+    for (const char* const file : {"machine.vrk", "machine.vrkXml"})
+        for (const bool isInserted : {false, true})
+            for (const bool hasMarkers : {false, true}) {
+                SCOPED_TRACE(testing::Message() << file << ' ' << isInserted << ' ' << hasMarkers);
+                const LitRef<CLitVornic> hall = MakeHall();
+                CLitKeyframer& keyframer = *hall->GetKeyframer();
+                if (hasMarkers) keyframer.AddMarker(LitMake<CLitMarker>(7, "Hall"));
+                keyframer.SetTimePos(5, nullptr, true);
+                if (isInserted) {
+                    hall->GetSceneManager()->InsertProduct(At(file), nullptr, "In", true);
+                } else {
+                    hall->GetIOManager()->OpenModel(At(file));
+                    hall->GetSceneManager()->UpdateScene();
+                }
+                // Only what is inserted begins at the present frame.
+                const int time = hasMarkers ? 7 : isInserted ? 65 : 60;
+                const auto expectMarker = [&](const CLitVornic& core) {
+                    ASSERT_EQ(core.GetKeyframer()->GetMarkers().size(), 1u);
+                    const CLitMarker* const marker = core.GetKeyframer()->FindMarker(time);
+                    ASSERT_TRUE(marker);
+                    EXPECT_EQ(marker->GetLabel(), hasMarkers ? "Hall" : "Moved");
+                };
+                expectMarker(*hall);
+                ASSERT_TRUE(hall->GetIOManager()->SaveByExtension({}, At("hall.vrkXml"), {}));
+                expectMarker(*OpenDocument(At("hall.vrkXml")));
+                // Who takes them off doesn't find them again.
+                keyframer.ClearMarkers();
+                ASSERT_TRUE(hall->GetIOManager()->SaveByExtension({}, At("hall.vrkXml"), {}));
+                EXPECT_TRUE(OpenDocument(At("hall.vrkXml"))->GetKeyframer()->GetMarkers().empty());
+            }
 }
 
 TEST_F(JoinedAnimationTest, KeepsItsSpeedWhenAnAnimationWithAnotherRateIsOpened) {
