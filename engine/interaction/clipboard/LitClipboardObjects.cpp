@@ -25,6 +25,7 @@
 #include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/measurements/base/LitQuotation.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
+#include "engine/render/images/LitChosenPicture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -572,9 +573,8 @@ void LitPastedObjects::TakeMeantFiles(const platform::XmlElement& list) {
         io.KeepWorkFolder(file);
         // It goes with another program.
         if (file == path && LitIsPassingFile(file) && !CLitIO::FindWorkFolder(file)) {
-            const QString folder = io.CreateWorkFolder(path);
-            file = folder + u'/' + CLitIO::GetFileName(path);
-            if (folder.isEmpty() || !CLitIO::CopyFile(path, file)) continue;
+            file = LitCopyPicture(io, path);
+            if (file.isEmpty()) continue;
             setFile(path, file);
         }
         // What this document names so already stays what it is.

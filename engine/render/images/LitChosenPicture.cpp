@@ -50,8 +50,16 @@ QString MakeUprightCopy(const CLitIOManager& io, const QString& path) {
     return !copy.isEmpty() && photo.read().save(copy, "JPEG", goodQuality) ? copy : QString();
 }
 
-/// Takes along the style sheets that go wherever the drawing goes; others stay where they are.
-QString MakeCopy(const CLitIOManager& io, const QString& path) {
+/// The document's package holds something else than the file, or a style sheet of it, does by now.
+bool IsSavedOtherwise(CLitIOManager& io, const QString& path) {
+    return std::ranges::any_of(
+        QStringList(path) + LitListStyleSheets(path),
+        [&io](const QString& file) { return io.GetPackedFiles().HoldsOther(file, file); });
+}
+
+} // namespace
+
+QString LitCopyPicture(const CLitIOManager& io, const QString& path) {
     const QString copy = MakeCopyPlace(io, path);
     if (copy.isEmpty() || !CLitIO::CopyFile(path, copy)) return {};
     std::map<QString, QString> names;
@@ -70,15 +78,6 @@ QString MakeCopy(const CLitIOManager& io, const QString& path) {
     return text.isEmpty() || platform::saveFile(copy, text) ? copy : QString();
 }
 
-/// The document's package holds something else than the file, or a style sheet of it, does by now.
-bool IsSavedOtherwise(CLitIOManager& io, const QString& path) {
-    return std::ranges::any_of(
-        QStringList(path) + LitListStyleSheets(path),
-        [&io](const QString& file) { return io.GetPackedFiles().HoldsOther(file, file); });
-}
-
-} // namespace
-
 QString LitSetChosenPicture(CLitIOManager& io, QString& path) {
     QString former = io.FindResourceFile(path);
     const QFileInfo place(path);
@@ -90,7 +89,8 @@ QString LitSetChosenPicture(CLitIOManager& io, QString& path) {
     if (isChosen && former != path) {
         if (ComputeContent(former) == ComputeContent(upright.isEmpty() ? path : upright))
             return former;
-        if (const QString copy = upright.isEmpty() ? MakeCopy(io, path) : upright; !copy.isEmpty())
+        if (const QString copy = upright.isEmpty() ? LitCopyPicture(io, path) : upright;
+            !copy.isEmpty())
             return path = copy;
     }
     io.SetChosenFile(path);

@@ -8,7 +8,9 @@
 #include "engine/paper/text/LitText2d.h"
 #include "engine/paper/vectorimage/LitVectorImage.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitStyleSheets.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -427,6 +429,28 @@ TEST_F(LitCopyPasteTest, APictureThatCameInAPackageStaysAfterThatIsClosed) {
     EXPECT_TRUE(QFile::exists(unpacked));
     SetClipboardText("something else");
     EXPECT_FALSE(QFile::exists(unpacked));
+}
+
+TEST_F(LitCopyPasteTest, ADrawingBringsItsPhotosAndStyleSheetsFromAnotherPlayer) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    const QTemporaryDir unpacked(CLitPreferences::GetInstance().GetPathFolderWork() + "/XXXXXX");
+    const QString drawing = unpacked.filePath("plan.svg");
+    for (const auto& [name, text] :
+         {std::pair{"plan.svg", R"(<?xml-stylesheet type="text/css" href="own.css"?>)"
+                                R"(<svg><image href="photo.png"/></svg>)"},
+          {"own.css", ".a{fill:red}"},
+          {"photo.png", "photo"}})
+        ASSERT_TRUE(platform::saveFile(unpacked.filePath(name), text));
+    GetSelections().Select(DropFile(*m_viewport, {300, 200}, drawing, true));
+    ASSERT_TRUE(GetSelections().Copy());
+    ASSERT_TRUE(GetSelections().Paste());
+    const QString copy = m_core->GetIOManager()->FindResourceFile(drawing);
+    EXPECT_NE(copy, drawing);
+    QStringList names;
+    for (const QString& file : LitListStyleSheets(copy))
+        names << QDir(QFileInfo(copy).path()).relativeFilePath(file);
+    EXPECT_EQ(names, QStringList({"own.css", "photo.png"}));
 }
 
 TEST_F(LitCopyPasteTest, ThePlayerPastesLabelsOfPanels) {
