@@ -155,6 +155,8 @@ public:
         io.FetchResources(references);
         for (const QString& reference : references) {
             const QString file = LitFindPresentState(io, reference, io.FindResourceFile(reference));
+            for (const QString& name : LitListMissingStyleSheets(file))
+                m_names[name.toLower()];
             if (const auto chapter = chapters.find(reference); chapter != chapters.end())
                 m_waysOutside.emplace(file, chapter->second);
             if (file.isEmpty()) {

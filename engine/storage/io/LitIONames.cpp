@@ -471,13 +471,13 @@ void CLitIOManager::RestoreFiles() {
         }
         const bool isThere = QFileInfo(file).isReadable();
         // A drawing comes back with its style sheets, also when only these are gone.
-        if (file.isEmpty() || (isThere && !LitLacksStyleSheets(file))) continue;
+        if (file.isEmpty() || (isThere && LitListMissingStyleSheets(file).isEmpty())) continue;
         QString copy = m_packedFiles.Restore(reference, m_knownPasswords);
         // What no package holds is written as it is shown.
         if (copy.isEmpty() && !isThere)
             copy = shown.Write(missing == m_missingFiles.end() ? file : missing->second, reference);
-        if (copy.isEmpty() ||
-            (isThere && (LitLacksStyleSheets(copy) || !LitIsSameDrawing(file, copy))))
+        if (copy.isEmpty() || (isThere && (!LitListMissingStyleSheets(copy).isEmpty() ||
+                                           !LitIsSameDrawing(file, copy))))
             continue;
         m_missingFiles.try_emplace(reference, file);
         file = copy;

@@ -11,6 +11,7 @@
 #include <QXmlStreamReader>
 
 #include <map>
+#include <vector>
 
 namespace {
 
@@ -48,14 +49,19 @@ QString ReadName(const QRegularExpressionMatch& reference) {
     return QString::fromUtf8(reference.captured(u"name").toLatin1().replace("&amp;", "&"));
 }
 
-/// As the drawing names them, with an empty text for each that isn't there.
-QStringList FindStyleSheets(const QString& drawing) {
+struct StyleSheet {
+    QString m_reference;
+    /// Empty when it isn't there.
+    QString m_file;
+};
+
+std::vector<StyleSheet> FindStyleSheets(const QString& drawing) {
     const QFileInfo info(drawing);
     QFile file(drawing);
     if (info.suffix().compare(u"svg", Qt::CaseInsensitive) != 0 || !info.isFile() ||
         !file.open(QFile::ReadOnly))
         return {};
-    QStringList sheets;
+    std::vector<StyleSheet> sheets;
     QXmlStreamReader xml(&file);
     while (!xml.atEnd() && xml.readNext() != QXmlStreamReader::StartElement) {
         if (!xml.isProcessingInstruction() ||
@@ -64,13 +70,16 @@ QStringList FindStyleSheets(const QString& drawing) {
         std::map<QString, QString> attributes =
             ParseInstructionAttributes(xml.processingInstructionData().toString());
         if (attributes["type"] != u"text/css") continue;
-        sheets << FindStyleSheet(info, attributes["href"]);
+        const QString& reference = attributes["href"];
+        sheets.push_back({reference, FindStyleSheet(info, reference)});
     }
     file.seek(0);
     const QString bytes = QString::fromLatin1(file.readAll());
-    for (const QRegularExpressionMatch& match : GetReference().globalMatch(bytes))
-        if (!match.capturedView().startsWith(u"<?"))
-            sheets << LitFindPictureOfDrawing(drawing, ReadName(match));
+    for (const QRegularExpressionMatch& match : GetReference().globalMatch(bytes)) {
+        if (match.capturedView().startsWith(u"<?")) continue;
+        const QString reference = ReadName(match);
+        sheets.push_back({reference, LitFindPictureOfDrawing(drawing, reference)});
+    }
     return sheets;
 }
 
@@ -84,14 +93,18 @@ QString ReadWithoutSheetNames(const QString& drawing) {
 } // namespace
 
 QStringList LitListStyleSheets(const QString& drawing) {
-    QStringList sheets = FindStyleSheets(drawing);
-    sheets.removeAll(QString());
-    sheets.removeDuplicates();
+    QStringList sheets;
+    for (const StyleSheet& sheet : FindStyleSheets(drawing))
+        if (!sheet.m_file.isEmpty() && !sheets.contains(sheet.m_file)) sheets << sheet.m_file;
     return sheets;
 }
 
-bool LitLacksStyleSheets(const QString& drawing) {
-    return FindStyleSheets(drawing).contains(QString());
+QStringList LitListMissingStyleSheets(const QString& drawing) {
+    QStringList names;
+    for (StyleSheet& sheet : FindStyleSheets(drawing))
+        if (sheet.m_file.isEmpty())
+            names << QUrl(sheet.m_reference.replace(u'\\', u'/')).fileName();
+    return names;
 }
 
 bool LitIsSameDrawing(const QString& a, const QString& b) {

@@ -9,8 +9,9 @@
 /// its pictures. Those that don't exist are left out, and so are those of other files. A drawing
 /// that travels with a document has them beside it, wherever they lay before.
 QStringList LitListStyleSheets(const QString& drawing);
-/// It names one that doesn't exist.
-bool LitLacksStyleSheets(const QString& drawing);
+/// The file names of those that don't exist. A file of that name beside the drawing would be taken
+/// for them.
+QStringList LitListMissingStyleSheets(const QString& drawing);
 /// The file of a picture that the drawing names. Empty unless it lies in the drawing's folder or
 /// further down.
 QString LitFindPictureOfDrawing(const QString& drawing, const QString& reference);

@@ -150,9 +150,12 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
             const platform::XmlElement root = document.root().appendElement("Resources");
             std::set<QString> used = GetReservedEntryNames();
             // Nothing else may be found under the names of missing files.
-            for (const LitPackageResource& resource : resources)
+            for (const LitPackageResource& resource : resources) {
                 if (resource.m_path.isEmpty())
                     used.insert(CLitIO::GetFileName(resource.m_reference).toLower());
+                for (const QString& name : LitListMissingStyleSheets(resource.m_path))
+                    used.insert(name.toLower());
+            }
             std::map<QString, QString> entries;
             const QString place = LitGetRealPath(target);
             for (const LitPackageResource& resource : resources) {

@@ -2496,6 +2496,9 @@ TEST_F(LitDocumentTest,
        drawings_keep_their_looks_beside_others_whose_style_sheets_are_called_the_same) {
     const LitRef<CLitVornic> made = MakeParts();
     LinkDrawings(*made);
+    // Its own one is missing, and no other takes its place.
+    Write("bare.svg", R"(<?xml-stylesheet type="text/css" href="lost/own.css"?><svg/>)");
+    Link(*Part(*made, "copy"), At("bare.svg"));
     for (const char* folder : {"far", "farther"})
         QDir(m_folder.path()).mkdir(folder);
     Save(*made, "a.vrk");
@@ -2507,6 +2510,11 @@ TEST_F(LitDocumentTest,
                                    {"b.vrk", "farther/f.vrkXml"}}) {
         Save(*OpenDocument(At(from)), to);
         ExpectLooks(to);
+        const LitRef<CLitVornic> saved = OpenDocument(At(to));
+        const QString bare =
+            saved->GetIOManager()->FindResourceFile(Part(*saved, "copy")->GetLink().m_strValue);
+        EXPECT_TRUE(QFile::exists(bare));
+        EXPECT_EQ(LitListStyleSheets(bare), QStringList()) << to;
     }
 }
 
