@@ -158,6 +158,10 @@ void SpareLights(std::vector<CLitActor*>& actors) {
     if (!std::ranges::all_of(actors, isLight)) std::erase_if(actors, isLight);
 }
 
+bool IsOfProduct(const CLitActor& actor) {
+    return !actor.HasKind(LIT_KINDS_SPECIAL | LIT_KIND_AXIS | LIT_KIND_POINT | LIT_KIND_TARGET);
+}
+
 // A cutting plane without any opacity still cuts.
 bool IsSeen(const CLitActor& actor) {
     return actor.IsVisible() && (actor.IsCuttingPlane() || actor.GetEffectiveAlpha() != 0);

@@ -42,6 +42,9 @@ void KeepEntriesIn(std::vector<CLitActor*>& actors, const std::vector<CLitActor*
 /// For a branch that is hidden: its lights also shine on what stays, and go on to do so. They are
 /// removed unless there is nothing else.
 void SpareLights(std::vector<CLitActor*>& actors);
+/// A part of the model, unlike lamps, axes, cameras, labels and the like, which may lie among parts
+/// and below them without making them larger.
+bool IsOfProduct(const CLitActor& actor);
 /// Neither hidden nor fully transparent.
 bool IsSeen(const CLitActor& actor);
 /// An assembly is as long as one of its actors is, and without any.

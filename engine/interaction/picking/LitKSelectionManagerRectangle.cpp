@@ -42,9 +42,9 @@ BandHits FindInBand(const CLitKSelectionManager& manager, CLitViewport& viewport
             const CLitBBox& box = actor->GetWorldBound();
             overlap = box.isEmpty() ? BandOverlap::LIT_OUTSIDE : pass.Classify(box.min, box.max);
         }
-        // The box of an actor with children holds these too.
+        // The box of an actor that draws nothing is that of what lies below.
         if (overlap == BandOverlap::LIT_INSIDE && !actor->IsSpecialActor() &&
-            !actor->HasChildren() && !pass.IsCut(*actor))
+            !actor->GetDrawables().empty() && !pass.IsCut(*actor))
             hits.m_inside.push_back(actor);
         else if (overlap != BandOverlap::LIT_OUTSIDE && pass.Hits(*actor))
             hits.m_touching.push_back(actor);

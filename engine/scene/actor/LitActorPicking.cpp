@@ -1,6 +1,7 @@
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/viewport/LitDC.h"
 #include "sgl/geosets/sglDrawable.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
@@ -62,14 +63,15 @@ bool CLitActor::HitTest(CLitDC*, const CLitAxis*) {
                        [](const auto& drawable) { return IsHit([&] { drawable->draw({}); }); });
 }
 
+// What lies below has a size of its own; it counts where the actor itself draws nothing.
 void CLitActor::ComputeBound() {
     CLitKAssyGroup::ComputeBound();
-    m_bound.Merge(GetDrawablesBound());
+    if (const CLitBBox own = GetDrawablesBound(); !own.isEmpty()) m_bound = own;
 }
 
 void CLitActor::CollectBound(CLitBBox& bound) {
     CLitKAssyGroup::CollectBound(bound);
-    bound.Merge(GetWorldDrawablesBound());
+    if (IsOfProduct(*this)) bound.Merge(GetWorldDrawablesBound());
 }
 
 CLitBBox CLitActor::GetDrawablesBound() const {

@@ -205,10 +205,8 @@ void CLitKAssyGroup::CollectBound(CLitBBox& bound) {
     if (!GetFirstChild()) return;
     if (!m_childrenBound) {
         CLitBBox children;
-        for (CLitAssyNode& child : GetChildren()) {
-            CLitKAssyGroup* const group = child.AsKGroup();
-            if (group && !group->IsGrid()) group->CollectBound(children);
-        }
+        for (CLitAssyNode& child : GetChildren())
+            if (CLitKAssyGroup* const group = child.AsKGroup()) group->CollectBound(children);
         m_childrenBound = std::make_unique<CLitBBox>(children);
     }
     bound.Merge(*m_childrenBound);

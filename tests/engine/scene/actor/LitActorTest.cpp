@@ -34,7 +34,31 @@ LitRef<Property> MakeProperty(QStringView key, const Value& value) {
     return property;
 }
 
+/// Stands among parts without being one, if it has a kind.
+struct Thing : PlainPart {
+    using PlainPart::PlainPart;
+    std::uint32_t GetKinds() const override { return m_nKinds; }
+    std::uint32_t m_nKinds = 0;
+};
+
 } // namespace
+
+TEST_F(LitActorTest, PartsAreAsLargeAsWhatTheyDrawAndGroupsAsTheirParts) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakePart(MakeGeode({MakeTriangle()}), group.get());
+    for (const std::uint32_t kinds :
+         {LIT_KIND_LIGHT, LIT_KIND_CAMERA, LIT_KIND_COORDINATE_SYSTEM, LIT_KIND_AXIS,
+          LIT_KIND_POINT, LIT_KIND_ANNOTATION, LIT_KIND_MEASUREMENT}) {
+        for (CLitKAssyGroup* const parent : {group.get(), static_cast<CLitKAssyGroup*>(part.get())})
+            MakePart<Thing>(MakeGeode({MakeTriangle(900)}), parent)->m_nKinds = kinds;
+        EXPECT_EQ(part->GetBound().max, (sglVec3f{1, 1, 0})) << kinds;
+        EXPECT_EQ(group->GetWorldBound().max, (sglVec3f{1, 1, 0})) << kinds;
+    }
+    MakePart(MakeGeode({MakeTriangle(5)}), part.get());
+    EXPECT_EQ(part->GetWorldBound().max, (sglVec3f{1, 1, 0}));
+    EXPECT_EQ(group->GetBound().max, (sglVec3f{1, 1, 5}));
+}
 
 TEST_F(LitActorTest, ItsNodeStandsInTheWorldWhereverItsGroupsAre) {
     const auto group = LitMake<CLitKAssyGroup>(m_core.get());

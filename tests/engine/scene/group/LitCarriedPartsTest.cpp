@@ -91,23 +91,24 @@ protected:
         if (const CLitFrame* pivot = group.GetLocalLocation().FindAttachedFrame()) {
             EXPECT_EQ(group.GetWorldAttachedFrame().GetMatrix(), above * pivot->GetMatrix());
         }
-        CLitBBox box;
+        CLitBBox own;
         CLitActor* const part = group.AsActor();
         if (part) {
-            box = part->GetDrawablesBound();
-            box.Transform(world);
+            own = part->GetDrawablesBound();
+            own.Transform(world);
             EXPECT_EQ(bool(FindStatelet<sglFrontFace>(*part->GetDrawables().front())),
                       CLitFrame::IsMirrored(world));
         }
+        CLitBBox box = own;
         for (CLitAssyNode& child : group.GetChildren())
             box.Merge(Check(*child.AsKGroup(), world, shown));
-        EXPECT_EQ(group.GetWorldBound().min, box.min);
-        EXPECT_EQ(group.GetWorldBound().max, box.max);
+        EXPECT_EQ(group.GetWorldBound().min, (part ? own : box).min);
+        EXPECT_EQ(group.GetWorldBound().max, (part ? own : box).max);
         if (part && part->IsVisible()) {
             EXPECT_EQ(part->FindOwnTransform()->getMatrix(), world);
             const sglSphereBound<float>& all = GetScene().GetSceneRoot()->getBound();
             EXPECT_LT(all.center.distance(part->GetWorldDrawablesBound().GetCenter()), all.radius);
-            if (!part->HasChildren()) shown.Merge(box);
+            shown.Merge(own);
         }
         return box;
     }

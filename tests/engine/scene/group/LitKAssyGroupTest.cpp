@@ -162,7 +162,6 @@ TEST(LitKAssyGroup, bounds_hold_what_is_below_wherever_it_moves) {
     const auto root = LitMake<PlainRoot>();
     const auto outer = Add(*root), inner = Add(*outer);
     const auto cube = Add(*inner, 0, true);
-    Add(*inner, LIT_KIND_GRID | LIT_KIND_COORDINATE_SYSTEM, true)->SetWorldFrame(At(1000));
     root->PublishChanges();
     EXPECT_TRUE(outer->GetWorldBound().GetCenter().equals({0, 0, 0}, 1e-5));
 
