@@ -203,30 +203,42 @@ bool CLitViewport::ForwardsCameraEvents() const {
     return actor && (actor->IsPrepared() || m_navigator->IsLinkedToCameraActor());
 }
 
+/// Null when it doesn't follow its camera actor. An edit that brings another picture is undone with
+/// the former one, which may be the user's own.
+static CLitNavigator* GetFollower(const CLitViewport& viewport) {
+    CLitNavigator* const navigator =
+        viewport.ForwardsCameraEvents() ? viewport.GetNavigator() : nullptr;
+    if (navigator) navigator->AnnounceChange();
+    return navigator;
+}
+
 void CLitViewport::OnCameraLocationChanged(CLitActor* camera, CLitPropLocation* location) {
-    if (m_navigator && ForwardsCameraEvents())
-        m_navigator->FollowCamera(static_cast<const CLitCameraActor&>(*camera), location);
+    if (CLitNavigator* const navigator = GetFollower(*this))
+        navigator->FollowCamera(static_cast<const CLitCameraActor&>(*camera), location);
 }
 
 void CLitViewport::OnCameraProjectionChanged(CLitActor* camera, CLitProp<bool>* on) {
-    if (!on || !m_navigator || !ForwardsCameraEvents()) return;
+    CLitNavigator* const navigator = on ? GetFollower(*this) : nullptr;
+    if (!navigator) return;
     // When an animation gets its camera back, the kind of projection stays the user's: the lens
     // comes with the location.
     const CLitVornic& core = *GetVornic();
     const bool isPutBack = core.IsAnimationMode() && !core.IsChangingView() &&
                            core.GetKeyframer() && core.GetKeyframer()->IsPlaying();
     if (!isPutBack || !camera->HasTracks() || camera->GetTrack(on->GetID()))
-        m_navigator->SetPerspective(on);
+        navigator->SetPerspective(on);
 }
 
 // While an animation plays, the lens comes with the location.
 
 void CLitViewport::OnCameraHeightChanged(CLitActor*, CLitPropNumerical<float>* height) {
-    if (m_navigator && ForwardsCameraEvents() && !IsPlaying()) m_navigator->SetHeight(height);
+    CLitNavigator* const navigator = IsPlaying() ? nullptr : GetFollower(*this);
+    if (navigator) navigator->SetHeight(height);
 }
 
 void CLitViewport::OnCameraFovChanged(CLitActor*, CLitPropNumerical<float>* fov) {
-    if (m_navigator && ForwardsCameraEvents() && !IsPlaying()) m_navigator->SetFov(fov);
+    CLitNavigator* const navigator = IsPlaying() ? nullptr : GetFollower(*this);
+    if (navigator) navigator->SetFov(fov);
 }
 
 // The lens

@@ -210,14 +210,13 @@ public:
         : LitReturnToView(navigator), m_core(core) {}
 
     std::size_t GetObjectSize() const override { return sizeof(ShowRest); }
-    bool Apply() override {
-        if (m_bUndone) return LitReturnToView::Apply();
-        m_core.GetSceneManager()->GetSceneRoot();
-        if (m_navigator->MissesScene()) m_navigator->ZoomAll(*m_navigator->GetCamera());
-        return true;
-    }
 
 private:
+    void ChangeView() override {
+        m_core.GetSceneManager()->GetSceneRoot();
+        if (m_navigator->MissesScene()) m_navigator->ZoomAll(*m_navigator->GetCamera());
+    }
+
     CLitVornic& m_core;
 };
 

@@ -756,11 +756,9 @@ public:
     using LitReturnToView::LitReturnToView;
 
     std::size_t GetObjectSize() const override { return sizeof(ShowCorner); }
-    bool Apply() override {
-        if (m_bUndone) return LitReturnToView::Apply();
-        LookFromCorner(*m_navigator);
-        return true;
-    }
+
+private:
+    void ChangeView() override { LookFromCorner(*m_navigator); }
 };
 
 } // namespace

@@ -220,6 +220,24 @@ std::vector<LitRef<CLitProperty>> TurnCamera(const CLitViewport& viewport, CLitM
     return values;
 }
 
+/// What is seen has turned already.
+class TurnTracks final : public CLitCmdChangeTracks {
+public:
+    TurnTracks(CLitKeyframer* keyframer, CLitNavigator& navigator)
+        : CLitCmdChangeTracks(keyframer), m_navigator(&navigator) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(TurnTracks); }
+    bool Apply() override {
+        const CLitNavigator::View seen = m_navigator->GetView();
+        const bool isApplied = CLitCmdChangeTracks::Apply();
+        m_navigator->SetView(seen);
+        return isApplied;
+    }
+
+private:
+    const LitRef<CLitNavigator> m_navigator;
+};
+
 /// The animation and the view over it, which may have axes of its own.
 void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesChange& inPicture) {
     const CLitVornic* const core = viewport.GetVornic();
@@ -228,7 +246,7 @@ void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesC
     CLitCommandManager& history = *core->GetCommandManager();
     CLitCameraActor* const camera = core->GetViewportManager()->GetCameraActor();
     const auto values = LitMake<CLitCmdKeepValues>(core->GetPropertyManager());
-    const auto tracks = LitMake<CLitCmdChangeTracks>(core->GetKeyframer());
+    const auto tracks = LitMake<TurnTracks>(core->GetKeyframer(), navigator);
     if (camera && !atRest.IsNone()) {
         for (const auto& value : TurnCamera(viewport, *camera, GetMomentAt({}), atRest))
             values->SetAtRest(*camera, value);
@@ -253,12 +271,8 @@ void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesC
         for (const auto& value : TurnCamera(viewport, navigator, GetMomentOf(view), inPicture))
             values->SetInView(view, navigator, value);
     }
-    if (values->IsEmpty() && tracks->IsEmpty()) return;
-    // What is seen has turned already.
-    const CLitNavigator::View seen = navigator.GetView();
     if (!values->IsEmpty()) history.PushCommand(values);
     if (!tracks->IsEmpty()) history.PushCommand(tracks);
-    navigator.SetView(seen);
 }
 
 /// What is not fitted of the place of the ground stays as far below the model as it was, and aside.
@@ -300,9 +314,8 @@ void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
     CLitNavigator& navigator = *viewport.GetNavigator();
     CLitNavigator::View view = navigator.GetView();
     // A step that the animation shows may be upright only now.
-    if (!TurnView(view, viewport, GetPresent(), axes)) return;
+    TurnView(view, viewport, GetPresent(), axes);
     navigator.AnnounceChange();
-    // Redone, the change turns it again.
     history->PushCommand(LitMake<LitReturnToView>(navigator));
     navigator.SetView(view);
 }

@@ -3,17 +3,26 @@
 #include "engine/commands/history/LitCommand.h"
 #include "engine/views/navigation/LitNavigator.h"
 
+#include <optional>
+
 /// Part of a step that changes the picture in passing: undone, the camera is where it was when this
-/// was made.
+/// was made, and redone, where the undo has found it.
 class LitReturnToView : public CLitCommand {
 public:
     explicit LitReturnToView(CLitNavigator& navigator)
-        : m_navigator(&navigator), m_view(navigator.GetView()) {}
+        : m_navigator(&navigator), m_before(navigator.GetView()) {}
 
     std::size_t GetObjectSize() const override { return sizeof(LitReturnToView); }
     bool IsIndependent() const override { return true; }
     bool Apply() override {
-        if (m_bUndone) m_navigator->SetView(m_view);
+        if (m_bUndone) {
+            m_after = m_navigator->GetView();
+            m_navigator->SetView(m_before);
+        } else if (m_after) {
+            m_navigator->SetView(*m_after);
+        } else {
+            ChangeView();
+        }
         return true;
     }
     bool Swap() override {
@@ -23,9 +32,13 @@ public:
     void Capture() override {}
 
 protected:
+    /// When the step is first done, unless something else in it does so.
+    virtual void ChangeView() {}
+
     const LitRef<CLitNavigator> m_navigator;
-    bool m_bUndone = false;
 
 private:
-    const CLitNavigator::View m_view;
+    const CLitNavigator::View m_before;
+    std::optional<CLitNavigator::View> m_after;
+    bool m_bUndone = false;
 };

@@ -43,6 +43,14 @@ protected:
         GetScene().GetSceneRoot();
         return system;
     }
+    void AddKeyOfEye(std::int32_t time = 0) {
+        CLitCameraActor& camera = *GetManager().GetCameraActor();
+        const std::int32_t eye = CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE);
+        const auto track = LitMake<CLitTrack>(camera.FindModifier(eye, true));
+        track->SetKeyMap(LitMake<CLitKeyMap>());
+        track->GetKeyMap()->AddKeyValue(time, camera.GetPropertyById(eye));
+        m_core->GetKeyframer()->AddTracks({track});
+    }
     void TurnAway() {
         const CLitNavigator::Move move(*m_viewport->GetNavigator());
         m_viewport->GetNavigator()->LookAlong({1, 0, 0}, 1);
@@ -71,8 +79,13 @@ TEST_F(VerticalAxisTest, TurnsTheViewWithEachDoubleClickOnASystem) {
     const auto system = AddActor<CLitCS, CLitDrawCS>(), other = AddActor<CLitCS, CLitDrawCS>();
     DoubleClick(*system);
     const CLitNavigator::View turned = navigator.GetView();
+    const auto animateCamera = [&] {
+        ChooseSystem(0);
+        GetManager().GetCameraActor()->CaptureNeutralSet();
+        AddKeyOfEye();
+    };
     const std::function<void()> betweens[] = {[] {}, [&] { ChooseSystem(0); },
-                                              [&] { DoubleClick(*other); }};
+                                              [&] { DoubleClick(*other); }, animateCamera};
     for (const auto& between : betweens) {
         SCOPED_TRACE(&between - betweens);
         between();
@@ -90,6 +103,12 @@ TEST_F(VerticalAxisTest, TurnsTheViewWithEachDoubleClickOnASystem) {
         EXPECT_TRUE(navigator.GetView().LooksLike(turned));
         EXPECT_EQ(GetAxis(), OF_SYSTEM);
     }
+    Choose(u"Navigator.Camera.Vertical", X_UP);
+    const CLitNavigator::View chosen = navigator.GetView();
+    GetHistory().Undo();
+    EXPECT_TRUE(navigator.GetView().LooksLike(turned));
+    GetHistory().Redo();
+    EXPECT_TRUE(navigator.GetView().LooksLike(chosen));
 }
 
 TEST_F(VerticalAxisTest, IsNoEditWhenOnlyTheViewTurnsBackToIt) {
@@ -400,11 +419,7 @@ TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
     camera.CaptureNeutralSet();
     TurnAway();
     camera.CaptureFromViewport();
-    const std::int32_t eye = CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE);
-    const auto track = LitMake<CLitTrack>(camera.FindModifier(eye, true));
-    track->SetKeyMap(LitMake<CLitKeyMap>());
-    track->GetKeyMap()->AddKeyValue(10, camera.GetPropertyById(eye));
-    m_core->GetKeyframer()->AddTracks({track});
+    AddKeyOfEye(10);
     m_viewport->CaptureNeutralSet();
     GetManager().GetViews().AddUnique(
         m_core->GetViewManager()->CaptureView(*m_viewport, "Prepared", false));

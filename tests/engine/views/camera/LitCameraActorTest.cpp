@@ -409,6 +409,40 @@ TEST_F(LitCameraActorTest, UndoAndRedoOfTimeStepsKeepWhatTheUserHasTurnedTo) {
     EXPECT_NEAR(m_viewport->GetCamera()->GetFrame().GetOrigin().z, 15, 1e-3);
 }
 
+TEST_F(LitCameraActorTest, IsUndoneWithThePictureThatTheUserHadTurnedTo) {
+    AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}});
+    const auto side = LitMake<CLitCameraActor>(m_core.get());
+    side->SetName(CLitCameraActor::NAME.toString() + '2');
+    side->CreateDefaultAnchors();
+    m_core->GetSceneManager()->GetAssyRoot()->AddChild(side.get());
+    const auto number = LitMake<CLitPropEnum>(u"Viewport.CameraToSeeInterface");
+    number->SetValue(2);
+    m_viewport->SetCameraActorIndex(number.get());
+    number->SetValue(0);
+    const auto lens = LitMake<CLitPropNumerical<float>>(u"Navigator.Camera.Fov");
+    lens->SetValue(0.5f);
+    const std::pair<CLitModifiable*, LitRef<CLitProperty>> edits[] = {{m_viewport.get(), number},
+                                                                      {&GetCamera(), lens}};
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    for (const auto& [object, value] : edits) {
+        SCOPED_TRACE(value->GetName().toStdString());
+        CLitNavigator::View turned = navigator.GetView();
+        turned.m_dFieldOfView = 0.1;
+        turned.m_location.SetFrame(CLitFrame({7, 0, 0}, {0, 1, 0}, {0, 0, 1}), false);
+        turned.m_bLook = true;
+        navigator.SetView(turned);
+        const auto edit = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        edit->GetMap().SetProperty(object, value);
+        m_core->GetCommandManager()->PushCommand(edit);
+        const CLitNavigator::View seen = navigator.GetView();
+        EXPECT_FALSE(seen.LooksLike(turned));
+        m_core->GetCommandManager()->Undo();
+        EXPECT_TRUE(navigator.GetView().LooksLike(turned));
+        m_core->GetCommandManager()->Redo();
+        EXPECT_TRUE(navigator.GetView().LooksLike(seen));
+    }
+}
+
 TEST_F(LitCameraActorTest, LooksAtItsTargetAlsoWhenBothHaveMoved) {
     AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {100, 0, 0}}});
     AddKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {0, 50, 0}}});
