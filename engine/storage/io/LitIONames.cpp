@@ -405,7 +405,8 @@ CLitIO::WorkFolder CLitIO::CreateWorkFolder(const QString& document) {
     deleteForgottenWorkFolders(parent);
     WorkFolderEntry entry;
     if (!makeWorkFolder(folder, entry.lock)) return {};
-    const WorkFolder created(new QString(folder), [](const QString* path) {
+    // What came in a package may lead to what lies beside that.
+    const WorkFolder created(new QString(folder), [around = FindWorkFolder(document)](auto* path) {
         temporaryItems().deleteWorkFolder(*path);
         delete path;
     });

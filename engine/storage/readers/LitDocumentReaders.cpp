@@ -338,13 +338,8 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
     io->GetPackedFiles().AddUnpacked(path, folder);
     io->AddPath(folder);
     LitSetPackageOfFolder(folder, path);
-    const auto beside = LitListBeside(path, folder);
-    if (!beside.empty()) io->KeepWorkFolder(path);
-    for (const auto& [reference, file] : beside) {
+    for (const auto& [reference, file] : LitListBeside(path, folder))
         if (resources.try_emplace(reference, file).second) io->GetFileOrigins().AddChosen(file);
-        // The document in which it came may have come in another one.
-        if (CLitIO::GetFolder(file) != CLitIO::GetFolder(path)) io->KeepWorkFolder(file);
-    }
     io->AddResources(resources, load.m_bAsDocument);
     load.m_bAnimationRead = hasXml && unpacked == CLitVRKReader::LIT_UNPACKED;
     if (hasXml)
