@@ -139,6 +139,22 @@ Summary Summarise(const QString& package, const QString& password = {},
     return summary;
 }
 
+/// The package refers to what is inside it under that name.
+bool IsNamed(const Summary& summary, const QString& name) {
+    return std::ranges::any_of(summary.m_resources, [entry = name.toLower()](const auto& resource) {
+        return resource.second == entry;
+    });
+}
+
+/// What the package leads to with the reference, for which it has that file inside it. Its author
+/// may have gone on with that one since.
+QString FindPresent(const QString& package, const Summary& summary, const QString& reference,
+                    const QString& file, const QStringList& passwords) {
+    const auto way = summary.m_ways.find(reference);
+    return LitFindPresentState(
+        package, reference, way == summary.m_ways.end() ? QString() : way->second, file, passwords);
+}
+
 /// Of the packages in a folder, by their names: the files to which they lead, by their references.
 std::map<QString, Files> ReadList(const QString& folder) {
     const QString list = folder + u'/' + LIT_ENTRY_LINKED;
@@ -196,9 +212,10 @@ const QString* FindBeside(const Files& beside, const QString& reference, const Q
     return nullptr;
 }
 
-/// Writes a copy that lacks some entries and has others in addition, with the same password.
+/// Writes a copy that lacks some entries and has others in addition, with the same password and
+/// the marks that go with it.
 bool WriteChanged(const QString& target, const QString& package, const QStringList& lacking,
-                  const Files& added, const QString& password = {}) {
+                  const Files& added, const QString& password = {}, const QByteArray& marks = {}) {
     zip_t* const archive = CLitIO::CopyFile(package, target)
                                ? zip_open(QFile::encodeName(target), 0, nullptr)
                                : nullptr;
@@ -219,6 +236,8 @@ bool WriteChanged(const QString& target, const QString& package, const QStringLi
             (password.isEmpty() || zip_file_set_encryption(archive, zip_uint64_t(index),
                                                            ZIP_EM_AES_256, password.toUtf8()) == 0);
     }
+    if (isWritten && !password.isEmpty())
+        isWritten = zip_set_archive_comment(archive, marks, zip_uint16_t(marks.size())) == 0;
     if (isWritten && zip_close(archive) == 0) return true;
     if (archive) zip_discard(archive);
     QFile::remove(target);
@@ -327,27 +346,81 @@ bool LitLinkedPackages::IsEdition(std::size_t index) const {
                        isFormer);
 }
 
+/// The package with all that it leads to inside it, as that is now. `beside` are the files that it
+/// lacks. The package itself when it is so already; empty when that can't be made.
+static QString MakePresent(const QString& package, const Files& beside,
+                           const QStringList& passwords, const QString& folder) {
+    QString password;
+    Summary summary = Summarise(package);
+    for (qsizetype i = 0; summary.m_bLocked && i < passwords.size(); ++i)
+        summary = Summarise(package, password = passwords[i]);
+    // What it had in common with the package in which it came lies beside it, wherever that goes.
+    const auto isOfEntry = [](const auto& link) { return link.first.startsWith(OF_ENTRY); };
+    if (summary.m_bLocked) return std::ranges::all_of(beside, isOfEntry) ? package : QString();
+    // Without its own, packages with several passwords that lead to each other come to an end.
+    QStringList others = passwords;
+    others.removeAll(password);
+    LitLinkedPackages linked(package, package, summary.m_saves, summary.m_state, password, others);
+    const QString target = folder + u'/' + CLitIO::GetFileName(package);
+    const QString unpacked = folder + QStringLiteral("/inside");
+    if (folder.isEmpty() || !CLitIO::CreateFolder(unpacked, true)) return {};
+    std::set<QString> names = GetReservedEntryNames(), added;
+    // The list of those that are still inside it tells nothing of the others: all are put together
+    // anew.
+    QStringList inside;
+    for (const QString& name : summary.m_packages)
+        if (summary.m_hasList || IsNamed(summary, name))
+            inside << name;
+        else
+            names.insert(name.toLower());
+    if (summary.m_hasList) inside << LIT_ENTRY_LINKED;
+    for (const QString& name : inside)
+        if (QString file; CLitVRKReader::UnpackEntry(package, name, unpacked, password, file) !=
+                          CLitVRKReader::LIT_UNPACKED)
+            return {};
+    LitSetPackageOfFolder(unpacked, package);
+    for (const auto& [reference, entry] : summary.m_resources) {
+        const auto own = std::ranges::find_if(inside, [&entry](const QString& name) {
+            return name.compare(entry, Qt::CaseInsensitive) == 0;
+        });
+        const QString* const other = FindBeside(beside, reference, entry);
+        if (own == inside.end() && !other) continue;
+        // Several references may name one file.
+        if (!IsPackage(entry) || names.contains(entry) || !added.insert(entry).second) continue;
+        const QString file = own == inside.end() ? *other : unpacked + u'/' + *own;
+        if (!QFileInfo(file).isFile()) return {};
+        linked.Add(FindPresent(package, summary, reference, file, passwords), entry, reference);
+    }
+    if (added.empty()) return package;
+    names.merge(added);
+    const std::optional<Files> files = linked.Finish(names);
+    if (!files || !WriteChanged(target, package, inside, *files, password, linked.WriteMarks())) {
+        CLitXmlLog::Instance().WriteMessage("*** ERROR *** completing " + package);
+        return {};
+    }
+    CLitIO::CopyDownloadMark(package, target);
+    return target;
+}
+
 void LitLinkedPackages::Explore(std::size_t index) {
     // The list grows meanwhile.
     const Document document = m_documents[index];
     const Summary summary = Summarise(document.m_file, m_password);
     const Files& beside = ListBeside(m_lists, document.m_file);
     if (summary.m_bLocked) {
+        m_documents[index].m_beside = &beside;
         // What has left it with a package of the same password goes back into it.
-        const QString whole = LitMakeWhole(document.m_file, m_otherPasswords);
-        if (!whole.isEmpty()) m_documents[index].m_file = whole;
-        return LeaveOut(index, beside);
+        if (!beside.empty()) PutTogether(index);
+        LeaveOut(index);
+        return;
     }
     if (IsEdition(index) && beside.empty()) return;
     Files inside;
     for (const QString& name : summary.m_packages)
         inside[name.toLower()] = name;
-    std::set<QString> named;
-    for (const auto& [reference, entry] : summary.m_resources)
-        named.insert(entry);
     // Others may have been put there by other programs, and mean something to these.
     const bool isKnown = std::ranges::all_of(summary.m_packages, [&](const QString& name) {
-        return named.contains(name.toLower()) || (summary.m_hasList && name.startsWith(HIDDEN));
+        return IsNamed(summary, name) || (summary.m_hasList && name.startsWith(HIDDEN));
     });
     QStringList entries = summary.m_packages;
     if (summary.m_hasList) entries << LIT_ENTRY_LINKED;
@@ -371,11 +444,7 @@ void LitLinkedPackages::Explore(std::size_t index) {
                                                 reference);
             continue;
         }
-        // Its author may have gone on with that one since.
-        const auto way = summary.m_ways.find(reference);
-        const QString present = LitFindPresentState(
-            document.m_file, reference, way == summary.m_ways.end() ? QString() : way->second, file,
-            passwords);
+        const QString present = FindPresent(document.m_file, summary, reference, file, passwords);
         const std::size_t linked =
             Find(present, GetPlace(document.m_place, reference), document.m_bundle);
         m_documents[index].m_links[reference] = linked;
@@ -387,8 +456,17 @@ void LitLinkedPackages::Explore(std::size_t index) {
     }
 }
 
-void LitLinkedPackages::LeaveOut(std::size_t index, const Files& beside) {
+void LitLinkedPackages::PutTogether(std::size_t index) {
+    Document& document = m_documents[index];
+    const QString file =
+        MakePresent(document.m_file, *document.m_beside, m_otherPasswords, MakeFolder());
+    if (!file.isEmpty()) document.m_file = file;
+}
+
+bool LitLinkedPackages::LeaveOut(std::size_t index) {
+    m_documents[index].m_separated.clear();
     const Document document = m_documents[index];
+    const Files& beside = *document.m_beside;
     const auto contents = CLitVRKReader::ListContents(document.m_file);
     // Seen from the document, also when all were moved together.
     const QDir former(CLitIO::GetFolder(document.m_place));
@@ -403,6 +481,7 @@ void LitLinkedPackages::LeaveOut(std::size_t index, const Files& beside) {
         const bool isInside = contents.contains(entry.toLower());
         const QString& way = ways.try_emplace(entry.toLower(), entry).first->second;
         const QString place = QDir::cleanPath(folder.absoluteFilePath(way));
+        const QString named = QDir::cleanPath(former.absoluteFilePath(way));
         const auto known = m_known.find(GetKey(place));
         const Saves present = known != m_known.end() ? m_documents[known->second].m_saves
                                                      : LitReadPackageSaves(place, m_otherPasswords);
@@ -411,22 +490,23 @@ void LitLinkedPackages::LeaveOut(std::size_t index, const Files& beside) {
             // Where an earlier state is kept, that one is meant.
             return other.m_saves.HasState(saves) && (!isThere || present.HasState(other.m_saves));
         };
-        const auto end = m_documents.begin() + std::ptrdiff_t(m_nLinked) + 1;
-        const auto held = std::find_if(m_documents.begin(), end, isHeld);
+        const auto held = std::ranges::find_if(m_documents, isHeld);
         const QString reference = OF_ENTRY + entry.toLower();
         const auto other = beside.find(reference);
-        if (held != end)
+        if (held != m_documents.end())
             m_documents[index].m_links[reference] = std::size_t(held - m_documents.begin());
         else if (!isInside && other != beside.end())
-            m_documents[index].m_links[reference] = Find(other->second, place, document.m_bundle);
+            m_documents[index].m_links[reference] = Find(other->second, named, document.m_bundle);
         // Rings of such documents come to an end only where each of them goes by itself.
         else if (isInside && isThere && CLitVRKReader::IsEncrypted(place))
-            m_documents[index].m_links[reference] = Find(place, place, document.m_bundle);
+            m_documents[index].m_links[reference] = Find(place, named, document.m_bundle);
         else
             continue;
         if (isInside) m_documents[index].m_separated << entry;
-        m_opened.insert(document.m_bundle);
+        Open(m_documents[index].m_links[reference], document.m_bundle);
     }
+    const auto isPackage = [](const auto& entry) { return IsPackage(entry.first); };
+    return std::ranges::count_if(contents, isPackage) <= m_documents[index].m_separated.size();
 }
 
 QString LitLinkedPackages::Unpack(const QString& package, const QStringList& entries,
@@ -470,6 +550,15 @@ std::optional<Files> LitLinkedPackages::Finish(std::set<QString>& names) {
     if (m_nLinked > 0 && !m_former.isEmpty()) AddFormerPlaces();
     for (std::size_t i = 1; i < m_documents.size(); ++i)
         Explore(i);
+    // Only now it is known what the new package has anyway.
+    for (std::size_t i = 1; i < m_documents.size(); ++i) {
+        if (!m_documents[i].m_beside || LeaveOut(i)) continue;
+        PutTogether(i);
+        const std::size_t known = m_documents.size();
+        LeaveOut(i);
+        for (std::size_t added = known; added < m_documents.size(); ++added)
+            Explore(added);
+    }
     platform::XmlDocument list;
     const platform::XmlElement root = list.root().appendElement("LinkedPackages");
     Files files;
@@ -673,53 +762,6 @@ QString LitMakeWhole(const QString& package, const QStringList& passwords) {
     LitLinkedPackages::Lists lists;
     const Files& beside = ListBeside(lists, package);
     if (beside.empty()) return package;
-    QString password;
-    Summary summary = Summarise(package);
-    for (qsizetype i = 0; summary.m_bLocked && i < passwords.size(); ++i)
-        summary = Summarise(package, password = passwords[i]);
-    // What it had in common with the package in which it came lies beside it, wherever that goes.
-    const auto isOfEntry = [](const auto& link) { return link.first.startsWith(OF_ENTRY); };
-    if (summary.m_bLocked) return std::ranges::all_of(beside, isOfEntry) ? package : QString();
-    // Without its own, packages with several passwords that lead to each other come to an end.
-    QStringList others = passwords;
-    others.removeAll(password);
-    LitLinkedPackages linked(package, package, summary.m_saves, summary.m_state, password, others);
-    const QString folder = CLitIO::GetFolder(package) + u'/' + CLitIO::NewIdString(8);
-    const QString target = folder + u'/' + CLitIO::GetFileName(package);
-    const QString unpacked = folder + QStringLiteral("/inside");
-    if (!CLitIO::CreateFolder(unpacked, true)) return {};
-    // The list of those that are still inside it tells nothing of the others: all are put together
-    // anew.
-    QStringList inside;
-    if (summary.m_hasList) inside = summary.m_packages + QStringList(LIT_ENTRY_LINKED);
-    for (const QString& name : inside)
-        if (QString file; CLitVRKReader::UnpackEntry(package, name, unpacked, password, file) !=
-                          CLitVRKReader::LIT_UNPACKED)
-            return {};
-    LitSetPackageOfFolder(unpacked, package);
-    std::set<QString> names = GetReservedEntryNames(), added;
-    if (!summary.m_hasList)
-        for (const QString& name : summary.m_packages)
-            names.insert(name.toLower());
-    for (const auto& [reference, entry] : summary.m_resources) {
-        const auto own = std::ranges::find_if(inside, [&entry](const QString& name) {
-            return name.compare(entry, Qt::CaseInsensitive) == 0;
-        });
-        const QString* const other = FindBeside(beside, reference, entry);
-        if (own == inside.end() && !other) continue;
-        // Several references may name one file.
-        if (!IsPackage(entry) || names.contains(entry) || !added.insert(entry).second) continue;
-        const QString file = own == inside.end() ? *other : unpacked + u'/' + *own;
-        if (!QFileInfo(file).isFile()) return {};
-        linked.Add(file, entry, reference);
-    }
-    if (added.empty()) return package;
-    names.merge(added);
-    const std::optional<Files> files = linked.Finish(names);
-    if (!files || !WriteChanged(target, package, inside, *files, password)) {
-        CLitXmlLog::Instance().WriteMessage("*** ERROR *** completing " + package);
-        return {};
-    }
-    CLitIO::CopyDownloadMark(package, target);
-    return target;
+    return MakePresent(package, beside, passwords,
+                       CLitIO::GetFolder(package) + u'/' + CLitIO::NewIdString(8));
 }

@@ -74,6 +74,8 @@ private:
         Saves m_saves = {};
         /// Entries that are there beside it.
         QStringList m_separated = {};
+        /// Of a locked package, what was there beside it; null for others.
+        const Files* m_beside = nullptr;
     };
     void AddFormerPlaces();
     /// For what is inside a package that the user has.
@@ -81,8 +83,10 @@ private:
     /// The document is to lie beside the linked package that leads to it.
     void Open(std::size_t index, std::size_t bundle);
     void Explore(std::size_t index);
-    /// Of a locked package, the documents that the new one has anyway.
-    void LeaveOut(std::size_t index, const Files& beside);
+    /// Of a locked package, the documents that the new one has anyway. True if it has no others.
+    bool LeaveOut(std::size_t index);
+    /// Of a locked package, with its password: all that it leads to inside it, as that is now.
+    void PutTogether(std::size_t index);
     /// An earlier state of one of these documents that was kept in a folder of its own.
     bool IsEdition(std::size_t index) const;
     QString Unpack(const QString& package, const QStringList& entries, std::uint64_t size);

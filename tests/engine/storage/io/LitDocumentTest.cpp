@@ -1689,6 +1689,40 @@ TEST_F(LitHandbookTest, a_save_takes_along_what_chapters_lead_to_as_it_is_now) {
         }
 }
 
+TEST_F(LitHandbookTest, a_locked_chapter_takes_along_what_it_leads_to_as_it_is_now) {
+    const auto open = [](const QString& path) {
+        LitRef<CLitVornic> core = MakeDocument();
+        core->GetIOManager()->AddKnownPassword("gear");
+        core->GetIOManager()->KeepWorkFolder(path);
+        core->GetIOManager()->OpenModel(path);
+        core->GetSceneManager()->UpdateScene();
+        return core;
+    };
+    for (const QString changed : {"c", "d"}) {
+        SCOPED_TRACE(changed.toStdString());
+        SaveChapter("d", {});
+        SaveChapter("c", {"d"});
+        SaveChapter("b", {"c"});
+        Save(*OpenDocument(At("b.vrk")), "b.vrk", "gear");
+        SaveChapter("a", {"b"});
+        SaveChapter("d", {"a"});
+        SaveChapter(changed, {});
+        Save(*open(At("a.vrk")), "a.vrk");
+        Send("a", "mail/a.vrk");
+        LitRef<CLitVornic> core = open(At("mail/a.vrk"));
+        for (const char* const name : {"b", "c", "d"}) {
+            const QString file = Follow(*core, name);
+            // Only with the chapter's password.
+            EXPECT_EQ(CLitVRKReader::IsEncrypted(file), *name == 'b') << name;
+            core = open(file);
+            EXPECT_TRUE(HasState(*core, m_states[name])) << name;
+        }
+        EXPECT_EQ(Follow(*core, "a").toStdString(), At("mail/a.vrk").toStdString());
+        EXPECT_FALSE(CLitVRKReader::ListContents(At("mail/a.vrk")).contains("~c.vrk"));
+        QFile::remove(At("mail/a.vrk"));
+    }
+}
+
 TEST_F(LitHandbookTest, what_a_chapter_leads_to_counts_beside_the_handbook_that_brought_both) {
     SaveChapter("c", {});
     SaveChapter("b", {"c"});
@@ -1883,7 +1917,7 @@ TEST_F(LitHandbookTest, a_link_leads_to_the_chapter_whose_password_was_changed) 
 }
 
 TEST_F(LitHandbookTest, a_ring_of_locked_chapters_doesnt_grow) {
-    const std::array passwords{"gear", "new", "third"};
+    const std::array passwords{"gear", "new", "third", "fourth"};
     const auto open = [&](const QString& path) {
         LitRef<CLitVornic> core = MakeDocument();
         for (const char* const password : passwords)
@@ -1894,26 +1928,26 @@ TEST_F(LitHandbookTest, a_ring_of_locked_chapters_doesnt_grow) {
         return core;
     };
     const struct {
-        std::array<QString, 3> names;
+        std::array<QString, 4> names;
         bool isEachLinked;
-    } cases[] = {{{"ring/a", "ring/b", "ring/c"}, false},
-                 {{"ring/x/a", "ring/y/b", "ring/z/c"}, false},
-                 {{"ring/x/a", "ring/y/b", "ring/z/c"}, true}};
+    } cases[] = {{{"ring/a", "ring/b", "ring/c", "ring/d"}, false},
+                 {{"ring/x/a", "ring/y/b", "ring/z/c", "ring/z/d"}, false},
+                 {{"ring/x/a", "ring/y/b", "ring/z/c", "ring/z/d"}, true}};
     for (const auto& [names, isEachLinked] : cases) {
         SCOPED_TRACE(names[1].toStdString() + (isEachLinked ? ", each leads to all" : ""));
         for (const QString& name : names) {
             QDir(m_folder.path()).mkpath(CLitIO::GetFolder(name));
             SaveChapter(name, {});
         }
-        for (const int i : {2, 1, 0})
-            SaveChapter(names[i], {names[(i + 1) % 3]});
-        for (int i = 0; isEachLinked && i < 3; ++i)
-            SaveChapter(names[i], {names[(i + 2) % 3]});
+        for (const int i : {3, 2, 1, 0})
+            SaveChapter(names[i], {names[(i + 1) % 4]});
+        for (int i = 0; isEachLinked && i < 4; ++i)
+            SaveChapter(names[i], {names.begin(), names.end()});
         std::vector<qint64> sizes;
         QString folder = "ring";
         const auto find = [&](const QString& name) { return folder + name.mid(4) + ".vrk"; };
         for (int round = 0; round < 6; ++round) {
-            for (int i = 0; i < 3; ++i)
+            for (int i = 0; i < 4; ++i)
                 Save(*open(At(find(names[i]))), find(names[i]).toUtf8(), passwords[i]);
             sizes.push_back(QFileInfo(At(find(names[0]))).size());
             if (round != 2) continue;
@@ -1924,7 +1958,7 @@ TEST_F(LitHandbookTest, a_ring_of_locked_chapters_doesnt_grow) {
         Send(CLitIO::RemoveExtension(find(names[0])), "mail/a.vrk");
         QDir(At(folder)).removeRecursively();
         LitRef<CLitVornic> core = open(At("mail/a.vrk"));
-        for (const int i : {1, 2, 0, 1}) {
+        for (const int i : {1, 2, 3, 0, 1}) {
             const LitRef<CLitVornic> next = open(Follow(*core, CLitIO::GetFileName(names[i])));
             ASSERT_TRUE(HasState(*next, m_states[names[i]])) << names[i].toStdString();
             core = next;
