@@ -34,6 +34,10 @@ enum LitQuantityCorner : std::int32_t {
 /// value stands behind the first string.
 enum LitSymbolPlace : std::uint8_t { LIT_SYMBOL_PRE, LIT_SYMBOL_MIDDLE, LIT_SYMBOL_POST };
 
+/// Labels that stand close together are drawn in two rounds, so that no line strikes through the
+/// text of another label.
+enum class LitLabelRound { LIT_ALL, LIT_LINES, LIT_TEXTS };
+
 /// The plain settings of a label, which copies take over as they are.
 struct LitLabelSettings {
     /// LitBackgroundShape.
@@ -75,9 +79,8 @@ struct LitLabelSettings {
 /// size on the screen, with a leader to the origin of the drawable's coordinates, a link icon, a
 /// callout's quantity and a measurement's symbols.
 ///
-/// Measurements override DrawContent for their lines and call DrawLabel, and override ComputeLayout
-/// when they centre the label on its position. Picking, magnets and vector output follow that
-/// layout.
+/// Measurements override DrawLeaders for their lines, and ComputeLayout when they centre the label
+/// on its position. Picking, magnets and vector output follow that layout.
 class CLitDrawText : public CLitDrawModifierAttach,
                      public CLitDrawTextBase,
                      public LitLabelSettings {
@@ -207,12 +210,13 @@ public:
     /// The box of the text and the lines of the symbols, in the camera's coordinates.
     void Vectorize(Segments& segments, const CLitFrame& frame, CLitDC* dc) override;
 
+    /// What all labels draw at present.
+    static inline LitLabelRound s_eRound = LitLabelRound::LIT_ALL;
+
 protected:
     /// Leaders and label, in the drawable's coordinates. The view is that at the text position.
     virtual void DrawContent(const LitLabelView& view);
-    /// Background, selection bar, icons, text, symbols and quantity, in the drawable's coordinates.
-    void DrawLabel(const LitLabelLayout& layout);
-    void DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout);
+    virtual void DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout);
     /// In the label's coordinates
     /// @{
     virtual void DrawIcons(const LitLabelLayout& layout);
@@ -247,6 +251,8 @@ private:
     float GetQuantityLineHeight(const LitLabelLayout& layout) const;
     float GetLeastCalloutWidth();
 
+    /// Background, selection bar, icons, text, symbols and quantity, in the drawable's coordinates.
+    void DrawLabel(const LitLabelLayout& layout);
     void DrawBackground(const CLitTextBackgroundStyle& style) const;
     void DrawLines(const LitLabelLayout& layout);
     void DrawSymbols(const LitLabelLayout& layout) const;

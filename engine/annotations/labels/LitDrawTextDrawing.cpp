@@ -142,8 +142,8 @@ void CLitDrawText::drawImpl(const sglTexCoordList&) {
 void CLitDrawText::DrawContent(const LitLabelView& view) {
     const std::optional<LitLabelLayout> layout = ComputeLayout(view);
     if (!layout) return;
-    DrawLeaders(view, *layout);
-    DrawLabel(*layout);
+    if (s_eRound != LitLabelRound::LIT_TEXTS) DrawLeaders(view, *layout);
+    if (s_eRound != LitLabelRound::LIT_LINES) DrawLabel(*layout);
 }
 
 void CLitDrawText::DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout) {

@@ -70,16 +70,11 @@ bool CLitDrawTextToCofG::IsOverSecondIcon(const CLitViewport* viewport, const QP
     return label && label->ToWindow(GetSecondIconArea(*label, viewport)).contains(point);
 }
 
-void CLitDrawTextToCofG::DrawContent(const LitLabelView& view) {
-    const std::optional<LitLabelLayout> layout = ComputeLayout(view);
-    if (!layout) return;
-    if (m_nAttachKind != LIT_ATTACH_NONE && ShowsBox()) {
-        DrawBoxLeader(view, *layout);
-    } else {
-        if (m_nAttachKind != LIT_ATTACH_NONE) DrawAnchorMarks(*layout);
-        DrawLeaders(view, *layout);
-    }
-    DrawLabel(*layout);
+void CLitDrawTextToCofG::DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout) {
+    if (m_nAttachKind == LIT_ATTACH_NONE) return;
+    if (ShowsBox()) return DrawBoxLeader(view, layout);
+    DrawAnchorMarks(layout);
+    CLitDrawText::DrawLeaders(view, layout);
 }
 
 void CLitDrawTextToCofG::DrawIcons(const LitLabelLayout& layout) {

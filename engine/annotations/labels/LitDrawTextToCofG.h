@@ -38,7 +38,7 @@ public:
     float m_fValue = -1;
 
 protected:
-    void DrawContent(const LitLabelView& view) override;
+    void DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout) override;
     void DrawIcons(const LitLabelLayout& layout) override;
     float GetIconSize(const LitLabelLayout& layout, const CLitViewport* viewport) const override;
     QRectF GetBoxWithIcons(const LitLabelLayout& layout,

@@ -76,13 +76,10 @@ LitValue<CLitDrawLineStyle> CLitDrawQuotation::GetLineStyle() const {
     return style;
 }
 
-void CLitDrawQuotation::DrawContent(const LitLabelView& view) {
-    const std::optional<LitLabelLayout> layout = ComputeLayout(view);
-    if (!layout) return;
-    LitMeasureGLPainter painter(*this, *layout);
+void CLitDrawQuotation::DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout) {
+    LitMeasureGLPainter painter(*this, layout);
     Paint(painter);
-    if (GetLeaderTarget()) DrawLeaders(view, *layout);
-    DrawLabel(*layout);
+    if (GetLeaderTarget()) CLitDrawText::DrawLeaders(view, layout);
 }
 
 void CLitDrawQuotation::AppendComponents(std::vector<FramedComponent>& list,

@@ -52,7 +52,7 @@ public:
     bool m_bBetweenCorners = true;
 
 protected:
-    void DrawContent(const LitLabelView& view) override;
+    void DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout) override;
     /// Of an edge that was so long when its size was taken; "Not measurable" without a scale.
     QString FormatScaled(const CLitUnitManager& units, float length) const;
     /// The world coordinates of a point of the drawable, between blanks and without a unit.

@@ -108,8 +108,7 @@ void CLitDrawPlaneAndNormal::CopyFrom(const CLitModifiable& source) {
         m_frPlane = other->m_frPlane;
 }
 
-void CLitDrawPlaneAndNormal::DrawContent(const LitLabelView& view) {
-    if (const std::optional<LitLabelLayout> layout = ComputeLayout(view))
-        LitMeasureGLPainter(*this, *layout).PlaneSquare(m_frPlane);
-    CLitDrawText::DrawContent(view);
+void CLitDrawPlaneAndNormal::DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout) {
+    LitMeasureGLPainter(*this, layout).PlaneSquare(m_frPlane);
+    CLitDrawText::DrawLeaders(view, layout);
 }

@@ -82,5 +82,5 @@ public:
     CLitFrame m_frPlane;
 
 protected:
-    void DrawContent(const LitLabelView& view) override;
+    void DrawLeaders(const LitLabelView& view, const LitLabelLayout& layout) override;
 };

@@ -92,7 +92,7 @@ void CLitDrawQuotationProjected::Paint(LitMeasurePainter& painter) const {
 
 void CLitDrawQuotationProjected::DrawContent(const LitLabelView& view) {
     const std::optional<LitLabelLayout> layout = ComputeLayout(view);
-    if (layout && !m_drawnDimension) {
+    if (layout && !m_drawnDimension && s_eRound != LitLabelRound::LIT_TEXTS) {
         LitMeasureGLPainter painter(*this, *layout);
         Paint(painter);
     }

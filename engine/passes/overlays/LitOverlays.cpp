@@ -4,7 +4,6 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/passes/overlays/LitOverlayPainter.h"
 #include "engine/passes/overlays/LitOverlayStep.h"
-#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitTile.h"
 #include "engine/render/images/LitImage.h"
@@ -116,18 +115,8 @@ void CLitOverlays::DrawStatsOverlay() {
 }
 
 void CLitOverlays::DrawTextAnnotations() {
-    CLitSceneManager* const scene = m_renderer.GetSceneManager();
-    if (!scene || !m_renderer.m_switches.m_bAnnotations) return;
-    if (!LitTile::GetCurrent()) return LitRunOverlayStep(LitOverlayStep::LIT_TEXTS, m_renderer);
-
-    // Each tile shows its share of the texts, where the last picture on the screen has put them.
-    const LitOverlayPainter painter(m_renderer, LIT_PASS_ORDINARY);
-    if (!painter) return;
-    glDisable(GL_DEPTH_TEST);
-    for (CLitActor* const text : LitActorList(scene->GetActors(LitActorCategory::LIT_TEXTS)))
-        if (text->IsVisible() && text->IsPlacedAsCallout() &&
-            !IsHiddenByCuttingPlanes(*text, *m_renderer.GetViewport()))
-            text->Draw(&m_renderer.GetDC());
+    if (m_renderer.m_switches.m_bAnnotations)
+        LitRunOverlayStep(LitOverlayStep::LIT_TEXTS, m_renderer);
 }
 
 // The point that the camera orbits around, while the user turns it.

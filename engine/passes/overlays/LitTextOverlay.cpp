@@ -6,9 +6,13 @@
 #include "engine/passes/overlays/LitOverlayPainter.h"
 #include "engine/passes/overlays/LitOverlayStep.h"
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
+#include "engine/render/gl/LitTile.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitViewport.h"
 #include "sgl/draw/sglDrawTogether.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
+
+#include <QScopedValueRollback>
 
 #include <GL/gl.h>
 
@@ -24,15 +28,29 @@ void DrawAutoPlacedTexts(CLitRenderer& renderer) {
     std::vector<CLitText*> texts = callouts->CollectPlacedTexts();
     std::erase_if(texts, isCutAway);
     if (texts.empty()) return;
-    std::vector<CLitText*> free = callouts->CollectFreeTexts();
-    std::erase_if(free, isCutAway);
-    LitRunOverlayStep(LitOverlayStep::LIT_PANEL_DEPTHS, renderer);
-    callouts->LayoutCallouts(texts, free, viewport,
-                             CLitCalloutManager::NeedsOffscreenLayout(viewport));
+    // Each tile shows its share of the texts, where the last picture on the screen has put them.
+    if (!LitTile::GetCurrent()) {
+        std::vector<CLitText*> free = callouts->CollectFreeTexts();
+        std::erase_if(free, isCutAway);
+        LitRunOverlayStep(LitOverlayStep::LIT_PANEL_DEPTHS, renderer);
+        callouts->LayoutCallouts(texts, free, viewport,
+                                 CLitCalloutManager::NeedsOffscreenLayout(viewport));
+    }
 
     const LitOverlayPainter painter(renderer, LIT_PASS_ORDINARY);
     if (!painter) return;
     glDisable(GL_DEPTH_TEST);
+    {
+        const QScopedValueRollback round(CLitDrawText::s_eRound, LitLabelRound::LIT_LINES);
+        sglDrawTogether together;
+        for (CLitText* const text : texts) {
+            together.begin(*text->GetDrawText(), true);
+            text->PushWorldMatrix();
+            text->GetDrawText()->draw({});
+            glPopMatrix();
+        }
+    }
+    const QScopedValueRollback round(CLitDrawText::s_eRound, LitLabelRound::LIT_TEXTS);
     sglDrawTogether together;
     for (CLitText* const text : texts) {
         // Others have lines or frames of their own over the label.

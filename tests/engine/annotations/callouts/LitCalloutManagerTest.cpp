@@ -187,6 +187,28 @@ TEST_F(LitCalloutManagerTest, DISABLED_PrintsEveryLayout) {
     }
 }
 
+TEST_F(LitCalloutManagerTest, NoLineStrikesThroughAnotherText) {
+    AddCallouts(7, LIT_ALIGN_TOP);
+    for (const LitRef<CLitCallout>& callout : m_callouts)
+        callout->SetString("Housing half, output side");
+    const QImage struck = Look();
+    const std::vector<QLineF> lines = GetLines();
+    for (const LitRef<CLitCallout>& callout : m_callouts)
+        callout->GetDrawText()->m_nAttachKind = LIT_ATTACH_NONE;
+    const QImage clear = Look();
+    int crossings = 0;
+    for (const LitRef<CLitCallout>& callout : m_callouts) {
+        const QRect box = GetBox(*callout).toAlignedRect().adjusted(3, 3, -3, -3);
+        const QLineF middle(box.left(), box.center().y(), box.right(), box.center().y());
+        crossings += int(std::ranges::count_if(lines, [&](const QLineF& line) {
+            return line.p2().y() < box.top() &&
+                   line.intersects(middle) == QLineF::BoundedIntersection;
+        }));
+        EXPECT_EQ(struck.copy(box), clear.copy(box));
+    }
+    EXPECT_GT(crossings, 0);
+}
+
 TEST_F(LitCalloutManagerTest, FurtherLinesOfACalloutLieOverItsLabel) {
     AddCallouts(1, LIT_ALIGN_TOP);
     const auto line = sglMake<CLitDrawPolyline>();
