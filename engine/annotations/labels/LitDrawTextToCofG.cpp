@@ -32,9 +32,9 @@ void CLitDrawTextToCofG::CopyFrom(const CLitModifiable& source) {
 }
 
 void CLitDrawTextToCofG::SetAnchorFrames(std::vector<CLitFrame> frames, const CLitBBox& box) {
-    m_box = box;
-    if (frames == m_anchorFrames) return;
+    if (frames == m_anchorFrames && box.min == m_box.min && box.max == m_box.max) return;
     m_anchorFrames = std::move(frames);
+    m_box = box;
     setDirty(SGL_DIRTY_BOUND);
 }
 

@@ -184,7 +184,7 @@ void CLitTextMultiplePoints::UpdatePoints(const std::optional<LitViewProjection>
             point.SetOrigin(projection->Unproject(pixel, world.GetOrigin()));
         } else if (part && label.m_nDrawStyle != LIT_POINTS_ATTACH_LINES &&
                    !part->IsSpecialActor() && !IsInBranch(part, this)) {
-            // The bound of a group that holds this text would depend on the text's own.
+            // Documents show labels that lie below their part without its box.
             box.Merge(part->GetWorldBound());
         }
         point.ApplyMatrix(world.GetInverseMatrix());
