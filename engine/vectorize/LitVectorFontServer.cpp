@@ -46,11 +46,28 @@ QTextLine LayOutLine(QTextLayout& layout, bool rightToLeft) {
     return line;
 }
 
+/// For letters that no installed font has there is a face without a file, which holds a box.
+bool IsPlaceholder(const QRawFont& font) { return font.fontTable("head").isEmpty(); }
+
+/// The placeholder's own box is as thin as a hair; this one's lines are as wide as those of
+/// letters.
+QPainterPath GetOutline(const QRawFont& font, std::uint32_t index) {
+    const QPainterPath outline = font.pathForGlyph(index);
+    if (!IsPlaceholder(font)) return outline;
+    constexpr double WIDTH = EM_PIXELS / 12.0;
+    QPainterPath box;
+    box.addRect(outline.boundingRect().adjusted(WIDTH, 3 * WIDTH, -WIDTH, -WIDTH / 2));
+    QPainterPathStroker pen;
+    pen.setWidth(WIDTH);
+    pen.setJoinStyle(Qt::MiterJoin);
+    return pen.createStroke(box);
+}
+
 std::shared_ptr<const LitGlyphShape> BuildGlyphShape(const QRawFont& font, std::uint32_t index) {
     // The contours of a glyph may overlap: merged, they can be filled by the even-odd rule.
     QPainterPath flat;
     flat.setFillRule(Qt::WindingFill);
-    for (const QPolygonF& contour : font.pathForGlyph(index).toSubpathPolygons())
+    for (const QPolygonF& contour : GetOutline(font, index).toSubpathPolygons())
         flat.addPolygon(contour);
     const QTransform toEm = QTransform::fromScale(1.0 / EM_PIXELS, -1.0 / EM_PIXELS);
     const QPainterPath merged = toEm.map(flat.simplified());
@@ -126,8 +143,8 @@ CLitVectorFontServer::GlyphLines CLitVectorFontServer::LayOut(const QList<LitTex
         for (const QGlyphRun& run : runs) {
             QRawFont face = run.rawFont();
             face.setPixelSize(EM_PIXELS);
-            // The boxes for letters that no font has are of no family; asking for it would crash.
-            const QString family = face.fontTable("head").isEmpty() ? QString() : face.familyName();
+            // Asking a placeholder for its family would crash.
+            const QString family = IsPlaceholder(face) ? QString() : face.familyName();
             // A face without a bold or italic form is thickened or slanted as the font asks.
             GlyphTable& table = m_fonts[QStringLiteral("%1/%2/%3/%4")
                                             .arg(family, face.styleName())

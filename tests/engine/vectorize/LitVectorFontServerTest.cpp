@@ -48,13 +48,25 @@ TEST(VectorFontServer, SizesShareAGlyphAndStylesDont) {
     EXPECT_NE(getShape()->m_blackBox, plain->m_blackBox);
 }
 
-TEST(VectorFontServer, LettersWithoutAFontAreBoxes) {
+TEST(VectorFontServer, LettersWithoutAFontAreBoxesThatCanBeSeen) {
     const auto server = LitMake<CLitVectorFontServer>();
+    const auto getInk = [&](const char* text) {
+        double ink = 0;
+        const auto line = server->GetGlyphs(QString::fromUtf8(text), CLitLogFont());
+        for (const VectorGlyph& glyph : line->m_glyphs) {
+            const std::vector<sglVec2f>& corners = glyph.m_shape->m_triangles;
+            for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+                const sglVec2f a = corners[i + 1] - corners[i], b = corners[i + 2] - corners[i];
+                ink += std::abs(a.x * b.y - a.y * b.x) / 2;
+            }
+        }
+        return ink;
+    };
+    const double least = getInk("o") / 2;
     // Hindi, Tamil, Khmer, Ethiopic, Egyptian and a letter for nobody's use.
     for (const char* const text : {"\u0939\u093f\u0928\u094d\u0926\u0940", "\u0ba4\u0bae",
                                    "\u1781\u17d2", "\u12a0\u121b", "\U00013000", "\ue000"})
-        EXPECT_FALSE(server->GetGlyphs(QString::fromUtf8(text), CLitLogFont())->m_glyphs.empty())
-            << text;
+        EXPECT_GT(getInk(text), least) << text;
 }
 
 TEST(VectorFontServer, TextWithHebrewRunsFromTheRight) {
