@@ -98,9 +98,10 @@ public:
     }
 
     static bool isAction(QEvent::Type type) {
-        return isInput(type) && type != QEvent::MouseMove && type != QEvent::TabletMove &&
-               type != QEvent::TouchUpdate && type != QEvent::MouseButtonRelease &&
-               type != QEvent::KeyRelease;
+        return type == QEvent::DragMove || type == QEvent::Drop || type == QEvent::Close ||
+               (isInput(type) && type != QEvent::MouseMove && type != QEvent::TabletMove &&
+                type != QEvent::TouchUpdate && type != QEvent::MouseButtonRelease &&
+                type != QEvent::KeyRelease);
     }
 
     bool poll(bool (*isWanted)(QEvent::Type) = isInput) {
@@ -178,6 +179,10 @@ protected:
         // The program closes windows too, and its popups until none is left. The user can't close
         // one behind a dialog.
         if (type == QEvent::Close && (!isPolling() || isBehindDialog(receiver, type))) return false;
+        // It is answered now, and work stops for what follows: the dragging program gives up when
+        // the next answer takes long.
+        if (type == QEvent::DragMove && isPolling())
+            m_held.push_back({nullptr, std::make_unique<QEvent>(type)});
         if (type == QEvent::Drop) return holdDrop(receiver, static_cast<QDropEvent*>(event));
         return event->spontaneous() && hold(receiver, event);
     }
@@ -288,7 +293,7 @@ private:
 
     /// The toolkit keeps input from such windows, but the dialog may have come since.
     static bool isBehindDialog(const QObject* receiver, QEvent::Type type) {
-        if (!isInput(type) && type != QEvent::Drop && type != QEvent::Close) return false;
+        if (!isInput(type) && !isAction(type)) return false;
         const QWindow* const dialog = QGuiApplication::modalWindow();
         const auto* const window = qobject_cast<const QWindow*>(receiver);
         if (!dialog || window == dialog) return false;

@@ -17,8 +17,8 @@ namespace platform {
 /// only; cheap enough for every frame, too dear for every object.
 bool inputWaiting();
 
-/// The same for what the user means to do: presses, clicks, keys and the wheel. Where the pointer
-/// is doesn't matter.
+/// The same for what the user means to do: presses, clicks, keys, the wheel, files dragged here
+/// from another program, a window to close. Where the pointer is doesn't matter.
 bool actionWaiting();
 
 /// The same for a press of Escape alone.

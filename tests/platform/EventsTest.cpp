@@ -65,6 +65,9 @@ protected:
         }
         void mouseReleaseEvent(QMouseEvent*) override { log += "release"; }
         void mouseDoubleClickEvent(QMouseEvent*) override { log += "double"; }
+        void dragEnterEvent(QDragEnterEvent* event) override { event->accept(); }
+        void dragMoveEvent(QDragMoveEvent*) override { log += "drag"; }
+        void dropEvent(QDropEvent*) override { log += "drop"; }
         void keyPressEvent(QKeyEvent* event) override {
             if (!event->text().isEmpty()) log += "key " + event->text();
         }
@@ -207,6 +210,25 @@ TEST_F(InputTest, EndsADragInADialogInTheMiddleOfWork) {
     ASSERT_TRUE(sendInput(dialog, {"at 50,50", "mousedown 1", "at 90,50"}));
     EXPECT_TRUE(waitFor([&] { return dialog.isOver; }));
     EXPECT_FALSE(isStuck);
+}
+
+TEST_F(InputTest, WorkStopsForWhatIsDraggedFromAnotherProgram) {
+    window.setAcceptDrops(true);
+    const QMimeData files;
+    const auto isWaiting = [&]<class Event>(std::type_identity<Event>) {
+        QCoreApplication::postEvent(
+            window.windowHandle(),
+            new Event({10, 20}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier));
+        return actionWaiting();
+    };
+    isWaiting(std::type_identity<QDragEnterEvent>());
+    EXPECT_TRUE(isWaiting(std::type_identity<QDragMoveEvent>()));
+    EXPECT_EQ(log.join("; ").toStdString(), "drag") << "the other program waits for the answer";
+    runEvents();
+    EXPECT_FALSE(actionWaiting());
+    EXPECT_TRUE(isWaiting(std::type_identity<QDropEvent>()));
+    runEvents();
+    EXPECT_EQ(log.join("; ").toStdString(), "drag; drop");
 }
 
 TEST_F(InputTest, LaterCallsWaitForTheEndOfWork) {
