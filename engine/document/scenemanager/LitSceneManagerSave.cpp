@@ -402,6 +402,12 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
             copies[reference] = folder + u'/' + entry;
         io->GetPackedFiles().SetWritten(package, copies, own);
         io->AddKnownPassword(password);
+        QStringList outdated = writer.GetOutdated();
+        outdated.removeIf([&](const QString& file) {
+            return !io->GetFileOrigins().m_answers.m_outdated.insert(file).second;
+        });
+        if (!outdated.isEmpty())
+            LitReportFileError(m_pVornic, LIT_FILE_HOLDS_FORMER, {package, LitListFiles(outdated)});
     }
     if (!isSaved && !isRefused)
         LitReportNotSaved(m_pVornic, package,

@@ -35,6 +35,8 @@ enum LitFileError : int {
     LIT_FILE_WITHOUT_CHAPTERS = 70006,
     /// Document, others to which it leads.
     LIT_FILE_WITHOUT_LOOSE = 70020,
+    /// Document, names of others in it.
+    LIT_FILE_HOLDS_FORMER = 70037,
     /// Document, names of others to which it leads.
     LIT_FILE_BESIDE_OTHERS = 70036,
     LIT_FILE_HOLDS_LOST = 70007,

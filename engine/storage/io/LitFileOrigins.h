@@ -56,6 +56,8 @@ public:
     struct Answers {
         std::set<QString> m_agreed;
         std::set<QString> m_leftOut;
+        /// He knows that these locked documents hold others as they were.
+        std::set<QString> m_outdated;
     };
     Answers m_answers;
     /// As if he had been asked about the files from which objects or geometry have come.

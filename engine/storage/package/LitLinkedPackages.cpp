@@ -456,15 +456,18 @@ void LitLinkedPackages::Explore(std::size_t index) {
     }
 }
 
-void LitLinkedPackages::PutTogether(std::size_t index) {
+bool LitLinkedPackages::PutTogether(std::size_t index) {
     Document& document = m_documents[index];
     const QString file =
         MakePresent(document.m_file, *document.m_beside, m_otherPasswords, MakeFolder());
-    if (!file.isEmpty()) document.m_file = file;
+    if (file.isEmpty() || file == document.m_file) return false;
+    document.m_file = file;
+    return true;
 }
 
 bool LitLinkedPackages::LeaveOut(std::size_t index) {
     m_documents[index].m_separated.clear();
+    m_documents[index].m_isOutdated = false;
     const Document document = m_documents[index];
     const Files& beside = *document.m_beside;
     const auto contents = CLitVRKReader::ListContents(document.m_file);
@@ -500,8 +503,10 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
         // Rings of such documents come to an end only where each of them goes by itself.
         else if (isInside && isThere && CLitVRKReader::IsEncrypted(place))
             m_documents[index].m_links[reference] = Find(place, named, document.m_bundle);
-        else
+        else {
+            m_documents[index].m_isOutdated |= isInside && isThere && !saves.HasState(present);
             continue;
+        }
         if (isInside) m_documents[index].m_separated << entry;
         Open(m_documents[index].m_links[reference], document.m_bundle);
     }
@@ -552,10 +557,10 @@ std::optional<Files> LitLinkedPackages::Finish(std::set<QString>& names) {
         Explore(i);
     // Only now it is known what the new package has anyway.
     for (std::size_t i = 1; i < m_documents.size(); ++i) {
-        if (!m_documents[i].m_beside || LeaveOut(i)) continue;
-        PutTogether(i);
+        if (!m_documents[i].m_beside || LeaveOut(i) || !PutTogether(i)) continue;
         const std::size_t known = m_documents.size();
         LeaveOut(i);
+        m_documents[i].m_isOutdated = false;
         for (std::size_t added = known; added < m_documents.size(); ++added)
             Explore(added);
     }
@@ -646,6 +651,13 @@ QByteArray LitLinkedPackages::WriteMarks() const {
         text += '\n' + packed;
     }
     return text;
+}
+
+QStringList LitLinkedPackages::ListOutdated() const {
+    QStringList names;
+    for (const Document& document : m_documents)
+        if (document.m_isOutdated) names << CLitIO::GetFileName(document.m_place);
+    return names;
 }
 
 LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml) {

@@ -60,6 +60,8 @@ public:
     /// which ones it holds, each in which state. So links go on leading to a document whose
     /// password was changed or taken off, and locked documents that lead to each other don't grow.
     QByteArray WriteMarks() const;
+    /// Names of locked packages that hold others as they were, and whose passwords aren't known.
+    QStringList ListOutdated() const;
 
 private:
     struct Document {
@@ -76,6 +78,8 @@ private:
         QStringList m_separated = {};
         /// Of a locked package, what was there beside it; null for others.
         const Files* m_beside = nullptr;
+        /// What it holds has changed since.
+        bool m_isOutdated = false;
     };
     void AddFormerPlaces();
     /// For what is inside a package that the user has.
@@ -86,7 +90,8 @@ private:
     /// Of a locked package, the documents that the new one has anyway. True if it has no others.
     bool LeaveOut(std::size_t index);
     /// Of a locked package, with its password: all that it leads to inside it, as that is now.
-    void PutTogether(std::size_t index);
+    /// False when it stays as it is.
+    bool PutTogether(std::size_t index);
     /// An earlier state of one of these documents that was kept in a folder of its own.
     bool IsEdition(std::size_t index) const;
     QString Unpack(const QString& package, const QStringList& entries, std::uint64_t size);

@@ -51,6 +51,8 @@ public:
                const std::vector<LitPackageResource>& resources, bool deleteSources = false);
     /// The names of the resources in the package that was written, by their references.
     const std::map<QString, QString>& GetEntries() const { return m_entries; }
+    /// LitLinkedPackages::ListOutdated of that package.
+    const QStringList& GetOutdated() const { return m_outdated; }
 
 private:
     QString m_password;
@@ -59,6 +61,7 @@ private:
     QString m_document;
     std::function<bool()> m_mayReplace;
     std::map<QString, QString> m_entries;
+    QStringList m_outdated;
 };
 
 /// Unpacks packages. Nothing that a package names leaves the folder that it is unpacked into.

@@ -184,6 +184,7 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
             }
             const auto packages = linked.Finish(used);
             isWritten &= packages.has_value();
+            m_outdated = linked.ListOutdated();
             for (const auto& [entry, file] : packages.value_or(LitLinkedPackages::Files()))
                 isWritten &= archive.AddFile(entry, file);
             for (const auto& [file, entry] : entries) {

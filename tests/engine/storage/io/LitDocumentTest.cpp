@@ -1707,9 +1707,14 @@ TEST_F(LitHandbookTest, a_locked_chapter_takes_along_what_it_leads_to_as_it_is_n
         SaveChapter("a", {"b"});
         SaveChapter("d", {"a"});
         SaveChapter(changed, {});
-        Save(*open(At("a.vrk")), "a.vrk");
+        const LitRef<CLitVornic> stranger = OpenDocument(At("a.vrk"));
+        Save(*stranger, "a.vrk");
+        if (changed == "c") ExpectError(*stranger, "b.vrk");
+        LitRef<CLitVornic> core = open(At("a.vrk"));
+        Save(*core, "a.vrk");
+        EXPECT_EQ(ErrorsOf(*core), "");
         Send("a", "mail/a.vrk");
-        LitRef<CLitVornic> core = open(At("mail/a.vrk"));
+        core = open(At("mail/a.vrk"));
         for (const char* const name : {"b", "c", "d"}) {
             const QString file = Follow(*core, name);
             // Only with the chapter's password.
