@@ -310,7 +310,7 @@ private:
     /// The file that lies on that way from the folder; empty for none.
     QString FindPlace(const QString& way) const {
         const QString place =
-            CLitIO::FindPath(QDir::cleanPath(QDir(m_folder).absoluteFilePath(way)));
+            CLitIO::FindPath(QDir::cleanPath(QDir(LitGetRealPath(m_folder)).absoluteFilePath(way)));
         return IsExistingFile(place) ? place : QString();
     }
 

@@ -102,9 +102,9 @@ bool IsEdition(const QString& document, const QString& chapter, const QStringLis
     return false;
 }
 
-/// Where the file may lie, seen from the document: in its folder, or on the way that led to it,
-/// also after both were moved or copied together, or else where its author has chosen it. The
-/// document may lie there as loose files, too.
+/// Where the file may lie, seen from the document: in its folder, and where its author has chosen
+/// it, or on the same way after both were moved or copied together. The document may lie there as
+/// loose files, too.
 QStringList ListPlaces(const QString& document, const QString& reference, const QString& moved,
                        bool isOpened) {
     const QString folder = CLitIO::GetFolder(document) + u'/';
@@ -113,8 +113,7 @@ QStringList ListPlaces(const QString& document, const QString& reference, const 
     QStringList places{chosen.startsWith(folder) ? chosen : folder + CLitIO::GetFileName(path)};
     if (isOpened)
         places << CLitIO::RemoveExtension(places[0]) + u'.' + GetDocumentXmlExtension(false);
-    if (!moved.isEmpty()) places << moved;
-    places << chosen;
+    places << (moved.isEmpty() ? chosen : moved);
     places.removeDuplicates();
     return places;
 }
@@ -169,6 +168,15 @@ QString FindPresentState(const QString& document, const QString& reference, cons
     return locked.isEmpty() ? file : locked;
 }
 
+/// What lies on that way from the document; empty for nothing, and for what the reference leads to.
+QString FindMoved(const QString& document, const QString& reference, const QString& way) {
+    const QString folder = CLitIO::GetFolder(LitGetRealPath(document));
+    const QString place = CLitIO::FindPath(QDir::cleanPath(folder + u'/' + way));
+    const QString former = CLitIO::FindPath(QString(reference).replace(u'\\', u'/'));
+    const bool isMoved = IsExistingFile(place) && LitGetRealPath(place) != LitGetRealPath(former);
+    return isMoved ? place : QString();
+}
+
 QString FindPresentState(CLitIOManager& io, const QString& reference, const QString& file,
                          bool isOpened) {
     const auto moved = io.m_movedChapters.find(reference);
@@ -189,8 +197,7 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
 
 QString LitFindPresentState(const QString& document, const QString& reference, const QString& way,
                             const QString& file, const QStringList& passwords) {
-    const QString moved =
-        way.isEmpty() ? way : QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + way);
+    const QString moved = way.isEmpty() ? way : FindMoved(document, reference, way);
     return FindPresentState(document, reference, moved, file, passwords, false, nullptr);
 }
 
@@ -210,29 +217,17 @@ bool LitIsLooseDocument(const QString& file) {
 
 void LitWriteChapters(const platform::XmlElement& root, const QString& document, CLitIOManager& io,
                       const std::vector<QString>& references) {
-    const QDir folder(CLitIO::GetFolder(document));
     platform::XmlElement list;
     for (const QString& reference : references) {
         const QString name = LitWrittenFiles::GetName(reference);
         const QString path = LitFindPresentState(io, reference, io.FindResourceFile(reference));
-        const bool isPackage = IsPackage(path);
-        if ((!isPackage && !LitIsLooseDocument(path)) ||
-            CLitURI(QString(name).replace(u'\\', u'/')).IsRelative() || LitIsPassingFile(path) ||
-            !IsExistingFile(path))
-            continue;
-        const bool isPacked = isPackage && IsPackage(document);
-        const Saves saves = isPacked ? Saves() : ReadSaves(path, io.GetKnownPasswords());
-        if (!isPacked && saves.m_all.empty()) continue;
+        const bool isDocument = IsPackage(path) || LitIsLooseDocument(path);
+        const QString way = isDocument ? LitFindWayToProduct(document, path) : QString();
+        if (way.isEmpty() || CLitURI(QString(name).replace(u'\\', u'/')).IsRelative()) continue;
         if (!list) list = root.appendElement("Chapters");
         const platform::XmlElement chapter = list.appendElement("Chapter");
         chapter.setAttribute("Reference", name);
-        chapter.setAttribute("Way", folder.relativeFilePath(path));
-        // The copy inside tells the state.
-        if (isPacked) continue;
-        const auto& [number, save] = *saves.m_all.rbegin();
-        chapter.setAttribute("FileIdent", saves.m_ident);
-        chapter.setAttribute("SaveNumber", QString::number(number));
-        chapter.setAttribute("Save", LitGetSaveMark(save));
+        chapter.setAttribute("Way", way);
     }
 }
 
@@ -257,23 +252,13 @@ void LitFindMovedChapters(const platform::XmlElement& root, const QString& docum
     for (const platform::XmlElement& list : root.children("Chapters"))
         for (const platform::XmlElement& chapter : list.children("Chapter")) {
             const QString reference = chapter.attribute("Reference");
-            const QString place = CLitIO::FindPath(
-                QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + chapter.attribute("Way")));
-            if (!IsExistingFile(place) ||
-                LitGetRealPath(QString(reference).replace(u'\\', u'/')) == LitGetRealPath(place))
-                continue;
-            if (IsPackage(document) && IsPackage(place)) {
+            const QString place = FindMoved(document, reference, chapter.attribute("Way"));
+            if (place.isEmpty()) continue;
+            // With a copy inside, the document means only that one and its later states.
+            if (LitIsPassingFile(io.FindResourceFile(reference)))
                 io.m_movedChapters[reference] = place;
-                continue;
-            }
-            // Another document may lie there.
-            const Saves saves = ReadSaves(place, io.GetKnownPasswords());
-            const auto save = saves.m_all.find(chapter.attribute("SaveNumber").toInt());
-            if (save == saves.m_all.end() ||
-                LitGetSaveMark(save->second) != chapter.attribute("Save") ||
-                saves.m_ident != chapter.attribute("FileIdent"))
-                continue;
-            io.SetResource(reference, place);
+            else
+                io.SetResource(reference, place);
         }
 }
 
@@ -346,14 +331,11 @@ QString LitFindWayToProduct(const QString& document, const QString& reference) {
 }
 
 QString LitFindMovedProduct(const QString& document, const QString& reference, const QString& way) {
-    const QString folder = CLitIO::GetFolder(LitGetRealPath(document));
-    if (way.isEmpty() || folder.isEmpty()) return reference;
+    if (way.isEmpty() || document.isEmpty()) return reference;
     // Where the document came from a server, that has it.
     if (!LitRemoteFolders::Instance().Fetch(CLitIO::GetFolder(document), way).isEmpty()) return way;
-    const QString place = CLitIO::FindPath(QDir::cleanPath(folder + u'/' + way));
-    const QString former = CLitIO::FindPath(QString(reference).replace(u'\\', u'/'));
-    const bool isMoved = IsExistingFile(place) && LitGetRealPath(place) != LitGetRealPath(former);
-    return isMoved ? place : reference;
+    const QString place = FindMoved(document, reference, way);
+    return place.isEmpty() ? reference : place;
 }
 
 static void CollectCutLinks(CLitAssyRoot& root, const platform::XmlElement& parent,

@@ -2192,7 +2192,8 @@ TEST_F(LitHandbookTest, a_loose_document_finds_chapters_that_were_moved_with_it)
                   At(QStringLiteral("%1/chapters/a.vrk").arg(place)).toStdString());
         EXPECT_EQ(Follow(*moved, "copy").toStdString(),
                   At(QStringLiteral("%1/chapters/loose.vrkXml").arg(place)).toStdString());
-        EXPECT_EQ(Follow(*moved, "rod").toStdString(), "");
+        EXPECT_EQ(Follow(*moved, "rod").toStdString(),
+                  At(QStringLiteral("%1/chapters/b.vrk").arg(place)).toStdString());
         Save(*moved, contents.toUtf8());
         // From the desktop, for example.
         const QString shortcut = At(place + QString(".vrkXml"));
@@ -2220,6 +2221,10 @@ TEST_F(LitHandbookTest, a_copied_manual_goes_on_with_its_own_chapters) {
     }
     for (const auto& [former, place] : {std::pair{"first", "second"}, {"second", "third"}}) {
         ASSERT_EQ(QProcess::execute("cp", {"-r", At(former), At(place)}), 0);
+        // Also with others that have taken their places.
+        const bool isReplaced = place == std::string("third");
+        for (const QString& chapter : {packed, loose})
+            if (isReplaced) Save(*MakeParts(), (place + chapter).toUtf8());
         for (const char* const name : {"/book/contents.vrkXml", "/book/contents.vrk"})
             for (int i = 0; i < 2; ++i) {
                 SCOPED_TRACE(place + std::string(name) + std::to_string(i));
@@ -2229,9 +2234,13 @@ TEST_F(LitHandbookTest, a_copied_manual_goes_on_with_its_own_chapters) {
                     QString reference = Part(*core, part)->GetLink().m_strValue;
                     reference.remove("file://");
                     CLitIOManager& io = *core->GetIOManager();
-                    EXPECT_EQ(LitFindLinkedFile(io, reference, io.FindResourceFile(reference))
-                                  .toStdString(),
-                              At(place + chapter).toStdString());
+                    const QString file =
+                        LitFindLinkedFile(io, reference, io.FindResourceFile(reference));
+                    // A package holds the one that it means.
+                    if (isReplaced && chapter == packed && !QString(name).endsWith("Xml"))
+                        EXPECT_TRUE(LitIsPassingFile(file)) << file.toStdString();
+                    else
+                        EXPECT_EQ(file.toStdString(), At(place + chapter).toStdString());
                 }
                 Save(*core, (QString(place) + name).toUtf8());
             }
