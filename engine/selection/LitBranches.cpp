@@ -189,3 +189,7 @@ void KeepSeen(std::vector<CLitActor*>& actors) {
 }
 
 void KeepSeen(std::vector<CLitKAssyGroup*>& groups) { KeepIfAny(groups, &IsBranchSeen); }
+
+void KeepProduct(std::vector<CLitActor*>& actors) {
+    KeepIfAny<CLitActor>(actors, [](CLitActor& actor) { return IsOfProduct(actor); });
+}

@@ -56,3 +56,5 @@ bool AreHandlesSeen(CLitKAssyGroup& group);
 void KeepSeen(std::vector<CLitActor*>& actors);
 void KeepSeen(std::vector<CLitKAssyGroup*>& groups);
 /// @}
+/// Removes what isn't of the product, unless nothing is.
+void KeepProduct(std::vector<CLitActor*>& actors);

@@ -12,6 +12,7 @@
 
 class CLitActor;
 class CLitAssyNode;
+class CLitKAssyGroup;
 class CLitViewportManager;
 
 /// The boxes that several kinds of actors fill together. When one actor moves, only those near it
@@ -80,6 +81,11 @@ private:
     bool m_bStale = false;
 };
 
-/// What a camera has to see to show the actors. Sections, axes, cameras and points have no size of
-/// their own: where nothing else is asked for, they are shown with the whole scene.
+/// What a camera has to see to show the objects: of an assembly the parts. Sections, axes, cameras,
+/// lamps and points have no size of their own: where nothing else is asked for, they are shown with
+/// the whole scene.
+/// @{
+CLitBBox LitGetBoxToShow(const CLitViewportManager& manager,
+                         const std::vector<CLitKAssyGroup*>& objects);
 CLitBBox LitGetBoxToShow(const CLitViewportManager& manager, const std::vector<CLitActor*>& actors);
+/// @}

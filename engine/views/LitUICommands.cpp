@@ -154,9 +154,8 @@ void CLitUICommands::ZoomFitAll() {
 void CLitUICommands::ZoomSelection() {
     CLitNavigator* const navigator = GetNavigator(m_pViewport);
     if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked()) return;
-    std::vector<CLitActor*> actors = GetSelectedActors();
-    KeepSeen(actors);
-    const CLitBBox box = LitGetBoxToShow(*m_pViewport->GetManager(), actors);
+    const CLitBBox box = LitGetBoxToShow(*m_pViewport->GetManager(),
+                                         m_pCore->GetSelectionManager()->GetSeenGroups());
     if (box.isEmpty()) return;
     const CLitNavigator::Move move(*navigator);
     navigator->ZoomToBoxSmooth(box);

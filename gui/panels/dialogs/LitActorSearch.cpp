@@ -12,6 +12,7 @@
 #include "engine/selection/filters/LitPropOperator.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -20,6 +21,7 @@
 
 #include <QScopedValueRollback>
 
+#include <algorithm>
 #include <unordered_set>
 
 namespace {
@@ -41,9 +43,9 @@ void ZoomToMatches(CLitVornic& core, const std::vector<LitRef<CLitKAssyGroup>>& 
     const CLitViewport* const viewport = core.GetCurrentViewport();
     CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
     if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked()) return;
-    CLitBBox box;
-    for (CLitActor* const actor : GetMatchedActors(matches))
-        box.Merge(actor->GetWorldBound());
+    std::vector<CLitKAssyGroup*> objects;
+    std::ranges::transform(matches, std::back_inserter(objects), &LitRef<CLitKAssyGroup>::get);
+    const CLitBBox box = LitGetBoxToShow(*core.GetViewportManager(), objects);
     if (box.isEmpty()) return;
     const CLitNavigator::Move move(*navigator);
     navigator->ZoomToBoxSmooth(box);

@@ -34,6 +34,11 @@ struct FlatNote : PlainPart {
     std::uint32_t GetKinds() const override { return LIT_KIND_PMI; }
 };
 
+struct Lamp : PlainPart {
+    using PlainPart::PlainPart;
+    std::uint32_t GetKinds() const override { return LIT_KIND_LIGHT; }
+};
+
 } // namespace
 
 /// A cube of corners whose middle is the origin, seen with perspective.
@@ -388,7 +393,9 @@ TEST_F(LitNavigatorTest, SelectedSectionsAndAxesLeaveTheSceneInSight) {
     const auto axes = LitMake<CLitCS>(m_core.get());
     axes->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
     const std::pair<const char*, LitRef<CLitActor>> cases[] = {
-        {"section", CLitCuttingPlane::Create(*m_core)}, {"axes", axes}};
+        {"section", CLitCuttingPlane::Create(*m_core)},
+        {"axes", axes},
+        {"lamp", MakePart<Lamp>(MakeGeode({MakeTriangle()}))}};
     const std::pair<const char*, std::function<void()>> fits[] = {
         {"standard view",
          [this] {
@@ -413,6 +420,27 @@ TEST_F(LitNavigatorTest, SelectedSectionsAndAxesLeaveTheSceneInSight) {
                 << name << ", " << command;
         }
     }
+}
+
+TEST_F(LitNavigatorTest, AnAssemblyIsShownWithoutTheNotesThatLieInIt) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakePart(MakeGeode({MakeTriangle()}), group.get());
+    const auto note = MakePart<FlatNote>(MakeGeode({MakeTriangle(90)}), group.get());
+    GetRoot().PublishChanges();
+    GetManager().AddActorsToVisibilitySets({part.get(), note.get()});
+    LitValue<CLitSelection> selection;
+    const auto expectMiddle = [&](CLitActor& actor) {
+        m_core->GetSelectionManager()->Select(*selection);
+        const sglVec3f middle = actor.GetWorldBound().GetCenter();
+        CLitUICommands(m_viewport.get(), m_core.get()).ZoomSelection();
+        EXPECT_LT(GetCamera().GetTargetPosition().distance(middle), 1e-3);
+    };
+    selection->Add(group.get());
+    m_core->GetSelectionManager()->SetSelectionMode(true, false);
+    expectMiddle(*part);
+    GetManager().SetActorVisibilityMode(part.get(), LIT_MODE_HIDDEN);
+    expectMiddle(*note);
 }
 
 TEST_F(LitNavigatorTest, ZoomSelectionMakesNoRoomForHiddenPartsUnlessAllAreHidden) {
