@@ -37,8 +37,8 @@ bool IsUsablePaper(const QSizeF& size) {
 QRectF FitPaperToWindow(const QSizeF& paper, const CLitViewport& viewport) {
     const QSizeF visible =
         QSizeF(viewport.GetSize()).scaled(paper, Qt::KeepAspectRatioByExpanding) *
-        viewport.GetZoom();
-    const auto [panX, panY] = viewport.GetPan();
+        viewport.GetSeenZoom();
+    const auto [panX, panY] = viewport.GetSeenPan();
     return {QPointF(panX - (visible.width() - paper.width()) / 2,
                     panY - (visible.height() - paper.height()) / 2),
             visible};
@@ -162,7 +162,7 @@ void CLitPaperOutputManager::UpdateViewport(CLitViewport* viewport) {
     if (!viewport || viewport->GetSize().isEmpty() || !IsUsablePaper(paper)) return;
     viewport->SetPaperRect(FitPaperToWindow(paper, *viewport));
     if (CLitCamera* const camera = viewport->GetCamera())
-        camera->SetAspect(viewport->GetAspect(), GetPaperAspect(), viewport->GetZoom(),
+        camera->SetAspect(viewport->GetAspect(), GetPaperAspect(), viewport->GetSeenZoom(),
                           viewport->GetPanFraction());
 
     if (m_notifiedSize == paper) return;

@@ -59,6 +59,8 @@ CLitCamera& CLitCamera::CopyFrom(const CLitCamera& source) {
     m_dOrthoSize = source.m_dOrthoSize;
     m_dAspect = source.m_dAspect;
     m_dReferenceAspect = source.m_dReferenceAspect;
+    m_dZoom = source.m_dZoom;
+    m_pan = source.m_pan;
     m_perspectiveCamera = m_bPerspective ? CopySglCamera(*source.m_perspectiveCamera) : nullptr;
     m_orthographicCamera = m_bPerspective ? nullptr : CopySglCamera(*source.m_orthographicCamera);
     PlacePlatform(source.m_viewPlatform->isRotated());
@@ -232,6 +234,8 @@ void CLitCamera::SetFieldOfView(double fieldOfView, double referenceAspect, doub
 void CLitCamera::SetAspect(double aspect, double referenceAspect, double zoom, const Pan& pan) {
     m_dAspect = aspect;
     m_dReferenceAspect = referenceAspect;
+    m_dZoom = zoom;
+    m_pan = pan;
     if (!m_bPerspective) return ReapplyOrtho();
     Perspective perspective = GetProjectionParams();
     perspective.aspect = aspect;
@@ -242,6 +246,8 @@ void CLitCamera::SetAspect(double aspect, double referenceAspect, double zoom, c
 }
 
 void CLitCamera::SetZoomPan(double zoom, const Pan& pan) {
+    m_dZoom = zoom;
+    m_pan = pan;
     if (!m_bPerspective) return ReapplyOrtho();
     Perspective perspective = GetProjectionParams();
     perspective.zoom = zoom;
@@ -249,7 +255,7 @@ void CLitCamera::SetZoomPan(double zoom, const Pan& pan) {
     SetPerspective(perspective);
 }
 
-void CLitCamera::SetPan(const Pan& pan) { SetZoomPan(GetProjectionParams().zoom, pan); }
+void CLitCamera::SetPan(const Pan& pan) { SetZoomPan(m_dZoom, pan); }
 
 void CLitCamera::SetOrthoSize(double size, bool apply) {
     if (m_bPerspective) return;
@@ -279,16 +285,11 @@ void CLitCamera::SetOrthoWindow(const sglWindow& window, double near, double far
 
 sglWindow CLitCamera::FitOrthoWindow() const {
     const bool narrow = m_dReferenceAspect > m_dAspect;
-    double width = (narrow ? m_dReferenceAspect : m_dAspect) * m_dOrthoSize;
-    double height = narrow ? width / m_dAspect : m_dOrthoSize;
-    Pan pan{};
-    if (const CLitViewport* const main = m_pVornic ? m_pVornic->GetMainViewport() : nullptr) {
-        width *= main->GetZoom();
-        height *= main->GetZoom();
-        pan = main->GetPanFraction();
-    }
-    return {(pan[0] - 0.5) * width, (pan[0] + 0.5) * width, (-0.5 - pan[1]) * height,
-            (0.5 - pan[1]) * height};
+    const double size = m_dOrthoSize * m_dZoom;
+    const double width = (narrow ? m_dReferenceAspect : m_dAspect) * size;
+    const double height = narrow ? width / m_dAspect : size;
+    return {(m_pan[0] - 0.5) * width, (m_pan[0] + 0.5) * width, (-0.5 - m_pan[1]) * height,
+            (0.5 - m_pan[1]) * height};
 }
 
 void CLitCamera::ApplyOrtho(double near, double far) {

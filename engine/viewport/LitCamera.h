@@ -150,5 +150,7 @@ private:
     double m_dOrthoSize = 1.0;
     double m_dAspect = 1.0;
     double m_dReferenceAspect = 1.0;
+    double m_dZoom = 1.0;
+    Pan m_pan{};
     CLitLocation m_location;
 };

@@ -3,6 +3,7 @@
 #include "engine/document/core/LitForwardRef.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/viewport/LitMouse.h"
+#include "engine/viewport/LitTextRoom.h"
 #include "engine/views/camera/LitIObsCamera.h"
 #include "Fennix/values/LitColor.h"
 #include "platform/Timers.h"
@@ -302,9 +303,18 @@ public:
     /// In paper units.
     std::array<float, 2> GetPan() const { return m_paper.m_pan; }
     void SetPan(const std::array<float, 2>& pan);
+    /// Zoom and pan together with the room that the window gives to texts beside a hidden sheet
+    /// @{
+    float GetSeenZoom() const { return m_paper.m_fZoom * m_room.m_shown.m_fZoom; }
+    std::array<float, 2> GetSeenPan() const;
     /// In parts of the viewport's width and height.
     std::array<float, 2> GetPanFraction() const;
-    void SaveZoom() { m_savedPaper = m_paper; }
+    /// @}
+    /// Until the window gets another size.
+    void SetRoom(const LitSheetPart& room);
+    /// For all texts that are seen near the sheet.
+    void MakeRoom();
+    void SaveZoom();
     void RestoreZoom();
     void ResetZoom();
     /// Of the paper, what the viewport shows, in paper units; kept by the paper output.
@@ -401,10 +411,6 @@ public:
     void OnCameraFovChanged(CLitActor* camera, CLitPropNumerical<float>* fov) override;
 
 private:
-    struct Paper {
-        float m_fZoom = 1.0f;
-        std::array<float, 2> m_pan{};
-    };
     class Scheduler;
     /// Where the last frame is stored.
     enum class Picture {
@@ -546,8 +552,8 @@ private:
 
     HotSpotMap m_hotSpots;
 
-    Paper m_paper;
-    Paper m_savedPaper;
+    LitSheetPart m_paper, m_savedPaper;
+    LitTextRoom m_room, m_savedRoom;
     QRectF m_paperRect{0, 0, 100, 100};
     float m_fAspectRatio = -1.0f;
     CLitColor m_letterboxColor{0, 0, 0};

@@ -107,9 +107,12 @@ void CLitViewport::PrepareFrame() {
     CLitVornic* const core = GetVornic();
     if (!core) return;
 
-    // The sheet may have been hidden.
-    const bool zoomed = m_paper.m_fZoom != 1 || m_paper.m_pan != Paper().m_pan;
-    if (zoomed && !LitShowsPaper(*this)) ResetZoom();
+    // The sheet may have been hidden or shown.
+    if (LitSheetPart& former = LitShowsPaper(*this) ? m_room.m_shown : m_paper;
+        former != LitSheetPart()) {
+        former = {};
+        ApplyPaper();
+    }
     if (CLitSceneManager* const scene = core->GetSceneManager()) scene->RefreshMarkedItems();
     CLitKProcessManager* const processes = core->GetProcessManager();
     if (processes && !processes->AllDone()) processes->StepPending();

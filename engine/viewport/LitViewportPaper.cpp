@@ -40,7 +40,9 @@ void CLitViewport::OnSize(int width, int height) {
     if (width <= 0 || height <= 0 || !m_renderContext) return;
     const QSize size(width, height);
     if (size == GetSize()) return;
+    m_room.Note(*this);
     m_renderContext->Resize(size);
+    m_room.m_shown = m_room.Fit(*this);
     if (m_navigator) m_navigator->OnViewportSize(width, height);
     // What the pointer was over lies somewhere else now.
     OnMouseLeave();
@@ -53,12 +55,18 @@ void CLitViewport::OnSize(int width, int height) {
 
 // Paper
 
+std::array<float, 2> CLitViewport::GetSeenPan() const {
+    const std::array<float, 2>& room = m_room.m_shown.m_pan;
+    return {m_paper.m_pan[0] + room[0], m_paper.m_pan[1] + room[1]};
+}
+
 std::array<float, 2> CLitViewport::GetPanFraction() const {
     const CLitIPaper* const paper = GetPaper();
     const QSize size = GetSize();
-    if (!paper || size.isEmpty()) return m_paper.m_pan;
-    return {paper->PaperLengthToScreen(m_paper.m_pan[0], *this) / float(size.width()),
-            paper->PaperLengthToScreen(m_paper.m_pan[1], *this) / float(size.height())};
+    const auto [panX, panY] = GetSeenPan();
+    if (!paper || size.isEmpty()) return {panX, panY};
+    return {paper->PaperLengthToScreen(panX, *this) / float(size.width()),
+            paper->PaperLengthToScreen(panY, *this) / float(size.height())};
 }
 
 void CLitViewport::ApplyPaper() {
@@ -66,8 +74,16 @@ void CLitViewport::ApplyPaper() {
     if (paper) paper->UpdateForViewport(*this);
     if (m_pManager) m_pManager->NotifyViewportZoomChanged(this);
     if (paper) paper->UpdateWidgets();
-    if (CLitCamera* const camera = GetCamera())
-        camera->SetZoomPan(m_paper.m_fZoom, GetPanFraction());
+    if (CLitCamera* const camera = GetCamera()) camera->SetZoomPan(GetSeenZoom(), GetPanFraction());
+}
+
+void CLitViewport::SetRoom(const LitSheetPart& room) {
+    if (std::exchange(m_room.m_shown, room) != room) ApplyPaper();
+}
+
+void CLitViewport::MakeRoom() {
+    m_room.TakeInAll(*this);
+    SetRoom(m_room.Fit(*this));
 }
 
 void CLitViewport::SetZoom(float factor, bool redraw) {
@@ -79,8 +95,14 @@ void CLitViewport::SetZoom(float factor, bool redraw) {
     if (redraw) Redraw();
 }
 
+void CLitViewport::SaveZoom() {
+    m_savedPaper = m_paper;
+    m_savedRoom = m_room;
+}
+
 void CLitViewport::RestoreZoom() {
     m_paper = m_savedPaper;
+    m_room = m_savedRoom;
     ApplyPaper();
 }
 

@@ -159,6 +159,22 @@ void CLitCalloutManager::PrepareTexts(CLitViewport& viewport) {
     });
 }
 
+std::vector<LitSeenText> CLitCalloutManager::FindFreeTexts(const CLitViewport& viewport) const {
+    std::vector<LitSeenText> seen;
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
+    if (!projection) return seen;
+    for (CLitText* const text : CollectFreeTexts()) {
+        CLitDrawText& label = *text->GetDrawText();
+        const auto layout = label.LayOutInWindow(&viewport);
+        if (!layout || text->Is2dOverlay()) continue;
+        const QRectF box = layout->ToWindow(layout->GetBox());
+        const sglVec2f point =
+            projection->Project(label.GetWorldFrame().PointToGlobal(label.GetTextPosition()));
+        seen.push_back({text, text->IsPublished() ? box : QRectF(point.x, point.y, 0, 0), box});
+    }
+    return seen;
+}
+
 std::vector<CLitText*> CLitCalloutManager::CollectPlacedTexts() const {
     std::vector<CLitText*> texts;
     ForVisibleTexts(m_pVornic, [&](CLitText& text) {

@@ -31,6 +31,7 @@ public:
     bool m_bWidestFrozen = false;
 
     void PrepareTexts(CLitViewport& viewport) override;
+    std::vector<LitSeenText> FindFreeTexts(const CLitViewport& viewport) const override;
     /// The visible texts that have an automatic layout and a target anchor, in the document's
     /// order.
     std::vector<CLitText*> CollectPlacedTexts() const;

@@ -45,7 +45,7 @@ CLitDraw2dWidgetText::CLitDraw2dWidgetText() {
 // sheet is zoomed.
 float CLitDraw2dWidgetText::GetFontScale(const CLitViewport* viewport) const {
     return viewport && GetOwner() && GetOwner()->IsPublished()
-               ? float(viewport->GetZoom())
+               ? viewport->GetSeenZoom()
                : CLitDraw2dWidgetTextPaperSpace::GetFontScale(viewport);
 }
 

@@ -132,8 +132,8 @@ CLitViewport::CreateHighResolutionImage(const CLitImageProperties& settings,
     if (!current || !m_navigator || !GetVornic() || m_bRedrawing) return nullptr;
 
     // Callouts and the camera's planes are placed by a whole frame.
-    const Paper shown = m_paper;
-    const bool zoomed = shown.m_fZoom != 1 || shown.m_pan != Paper().m_pan;
+    const LitSheetPart shown = m_paper;
+    const bool zoomed = shown != LitSheetPart();
     if (zoomed) ResetZoom();
     m_bDraft = false;
     if (zoomed || m_requestedRedraw || m_bFrameRequested || m_picture == Picture::LIT_NONE ||

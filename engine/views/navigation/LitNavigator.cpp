@@ -210,6 +210,6 @@ sglVec3f CLitNavigator::GetAxisDirection(int code) const {
 void CLitNavigator::OnViewportSize(int width, int height) {
     if (!m_camera || !m_pViewport || height <= 0) return;
     m_camera->SetAspect(double(width) / height, m_pViewport->GetPaperAspect(),
-                        m_pViewport->GetZoom(), m_pViewport->GetPanFraction());
+                        m_pViewport->GetSeenZoom(), m_pViewport->GetPanFraction());
     m_bBoxesValid = false;
 }

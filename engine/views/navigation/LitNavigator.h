@@ -75,6 +75,8 @@ public:
         bool m_bLook = false;
 
         bool LooksLike(const View& other) const;
+        /// So many times as much is seen, from the same place.
+        void Widen(double scale);
     };
     /// There must be a camera. Setting draws nothing and can't be undone.
     /// @{
@@ -84,10 +86,11 @@ public:
     /// The view: some settings turn the camera.
     void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
 
-    /// How the viewport shows its sheet.
+    /// How the viewport shows its sheet, or gives room to texts beside a hidden one.
     struct Sheet {
         float m_fZoom = 1;
         std::array<float, 2> m_pan{};
+        bool m_bHidden = false;
         bool operator==(const Sheet&) const = default;
     };
 
@@ -262,7 +265,8 @@ public:
     void ZoomToBoxSmooth(const CLitBBox& box, bool redraw = true, bool defaultFieldOfView = true,
                          bool fitPlanes = true);
     void ZoomToSphereSmooth(const sglVec3f& center, float radius, bool redraw = true,
-                            bool defaultFieldOfView = true, bool fitPlanes = true);
+                            bool defaultFieldOfView = true, bool fitPlanes = true,
+                            bool withTexts = false);
     void ZoomAllNoAbort();
     void ZoomToRectSmooth(const QPoint& corner1, const QPoint& corner2);
     /// @}

@@ -198,8 +198,8 @@ double CLitNavigator::GetDepthAt(const QPoint& pixel) const {
 
 void CLitNavigator::SetFieldOfView(CLitCamera& camera, double fieldOfView) const {
     if (m_pViewport)
-        camera.SetFieldOfView(fieldOfView, m_pViewport->GetPaperAspect(), m_pViewport->GetZoom(),
-                              m_pViewport->GetPanFraction());
+        camera.SetFieldOfView(fieldOfView, m_pViewport->GetPaperAspect(),
+                              m_pViewport->GetSeenZoom(), m_pViewport->GetPanFraction());
 }
 
 // The camera moves sideways and never turns: a front view stays one.
@@ -336,7 +336,8 @@ void CLitNavigator::DrawZoomAreaFrame() const {
 
 // What is fitted into the sheet is seen where the sheet is.
 void CLitNavigator::FitSheet() {
-    if (!m_bMoving || !LitShowsPaper(*m_pViewport)) return;
+    if (!m_bMoving) return;
+    if (!LitShowsPaper(*m_pViewport)) return m_pViewport->SetRoom({});
     const QRectF window({}, m_pViewport->GetSize());
     const QRectF sheet = m_pViewport->GetPaper()->GetPaperExtent(*m_pViewport);
     if (window.adjusted(-1, -1, 1, 1).contains(sheet)) return;
@@ -441,9 +442,11 @@ void CLitNavigator::ZoomAllAlongAxis(CLitCamera& camera, const QSize& size, bool
 }
 
 void CLitNavigator::ZoomAllSmooth(bool redraw, bool defaultFieldOfView, bool fitPlanes) {
-    if (m_pViewport && m_pViewport->GetManager())
-        ZoomToBoxSmooth(m_pViewport->GetManager()->ComputeSceneBox(), redraw, defaultFieldOfView,
-                        fitPlanes);
+    if (!m_pViewport || !m_pViewport->GetManager()) return;
+    const CLitBBox box = m_pViewport->GetManager()->ComputeSceneBox();
+    if (!box.isEmpty())
+        ZoomToSphereSmooth(box.GetCenter(), box.GetDiagonal() / 2, redraw, defaultFieldOfView,
+                           fitPlanes, m_bMoving);
 }
 
 void CLitNavigator::ZoomToBoxSmooth(const CLitBBox& box, bool redraw, bool defaultFieldOfView,
@@ -454,11 +457,14 @@ void CLitNavigator::ZoomToBoxSmooth(const CLitBBox& box, bool redraw, bool defau
 }
 
 void CLitNavigator::ZoomToSphereSmooth(const sglVec3f& center, float radius, bool redraw,
-                                       bool defaultFieldOfView, bool fitPlanes) {
+                                       bool defaultFieldOfView, bool fitPlanes, bool withTexts) {
     if (!m_camera || !m_pViewport) return;
+    const double zoom = m_pViewport->GetSeenZoom();
     FitSheet();
-    const View from = GetView();
+    View from = GetView();
     ZoomToSphere(*m_camera, center, radius, GetRoom(*m_pViewport), defaultFieldOfView, fitPlanes);
+    if (withTexts) m_pViewport->MakeRoom();
+    from.Widen(zoom / m_pViewport->GetSeenZoom());
     Glide(from, GetView());
     if (redraw && m_pViewport) m_pViewport->Redraw();
 }
@@ -511,8 +517,10 @@ void CLitNavigator::SwitchProjection() {
 void CLitNavigator::OrientCamera(const sglVec3f& eye, const sglVec3f& direction, const sglVec3f& up,
                                  int fit) {
     if (!m_camera || !m_pViewport) return;
+    const double zoom = m_pViewport->GetSeenZoom();
     if (fit) FitSheet();
-    const View from = GetView();
+    View from = GetView();
+    from.Widen(zoom / m_pViewport->GetSeenZoom());
     CLitFrame frame;
     frame.SetFromYAndZAxes(eye, up, -direction);
     m_camera->SetFrame(frame);

@@ -21,12 +21,14 @@ namespace {
 
 CLitNavigator::Sheet GetSheet(const CLitViewport* viewport) {
     if (!viewport) return {};
-    return {viewport->GetZoom(), viewport->GetPan()};
+    return {viewport->GetSeenZoom(), viewport->GetSeenPan(), !LitShowsPaper(*viewport)};
 }
 
-// Hidden meanwhile, it stays so.
+// Hidden or shown meanwhile, it stays so.
 void SetSheet(CLitViewport& viewport, const CLitNavigator::Sheet& sheet) {
-    if (GetSheet(&viewport) == sheet || !LitShowsPaper(viewport)) return;
+    const CLitNavigator::Sheet present = GetSheet(&viewport);
+    if (present == sheet || present.m_bHidden != sheet.m_bHidden) return;
+    if (sheet.m_bHidden) return viewport.SetRoom({sheet.m_fZoom, sheet.m_pan});
     viewport.SetZoom(sheet.m_fZoom, false);
     viewport.SetPan(sheet.m_pan);
 }

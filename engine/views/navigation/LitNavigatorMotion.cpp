@@ -94,6 +94,13 @@ bool CLitNavigator::View::LooksLike(const View& other) const {
                            : float(m_dOrthoSize) == float(other.m_dOrthoSize));
 }
 
+void CLitNavigator::View::Widen(double scale) {
+    if (m_bPerspective)
+        m_dFieldOfView = 2 * std::atan(std::tan(m_dFieldOfView / 2) * scale);
+    else
+        m_dOrthoSize *= scale;
+}
+
 namespace {
 
 class FormerView final : public LitUntold {

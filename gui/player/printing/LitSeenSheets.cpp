@@ -12,8 +12,9 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 
+#include <QRegion>
+
 #include <algorithm>
-#include <array>
 
 namespace {
 
@@ -29,17 +30,12 @@ bool HasLayout(const CLitVornic& core) {
     });
 }
 
-/// What the window shows on both sides of a sheet that is so many times as large.
-std::array<QRect, 2> GetRoomBeside(const CLitViewport& viewport, double times) {
-    const QSize size = viewport.GetSize();
-    const QSizeF sheet = viewport.GetPaper()->GetPaperExtent(viewport).size() * times;
-    const int width = int((size.width() - sheet.width()) / 2);
-    const int height = int((size.height() - sheet.height()) / 2);
-    if (width > height)
-        return {QRect(0, 0, width, size.height()),
-                QRect(size.width() - width, 0, width, size.height())};
-    return {QRect(0, 0, size.width(), height),
-            QRect(0, size.height() - height, size.width(), height)};
+/// What the window shows around a sheet that is so many times as large.
+QRegion GetRoomBeside(const CLitViewport& viewport, double times) {
+    const QRectF sheet = viewport.GetPaper()->GetPaperExtent(viewport);
+    QRectF larger({}, sheet.size() * times);
+    larger.moveCenter(sheet.center());
+    return QRegion(QRect({}, viewport.GetSize())) - QRegion(larger.toAlignedRect());
 }
 
 bool IsSeenIn(const QRect& room, CLitActor& actor, const CLitViewport& viewport) {
@@ -67,7 +63,6 @@ bool AreGhostsIn(const QRect& room, CLitViewport& viewport) {
 bool IsSomethingBeside(CLitViewport& viewport, double times) {
     constexpr double BORDER = 0.01; // the outlines of what stands at the sheet's edge
     return std::ranges::any_of(GetRoomBeside(viewport, times + BORDER), [&](const QRect& room) {
-        if (room.isEmpty()) return false;
         const auto actors = viewport.GetVornic()->GetSelectionManager()->CollectInRectangle(room);
         return std::ranges::any_of(
                    actors, [&](CLitActor* actor) { return IsSeenIn(room, *actor, viewport); }) ||

@@ -9,7 +9,9 @@
 #include "engine/measurements/base/LitQuotation.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
@@ -146,6 +148,43 @@ TEST_F(LitTextTest, FillsItsBoxAndKeepsItsSizeWhileTheCameraZooms) {
     EXPECT_LT(far.left(), ink.left());
     m_viewport->GetCamera()->SetPerspectiveMode(true);
     EXPECT_EQ(FindInk(Look()).size(), ink.size());
+}
+
+TEST_F(LitTextTest, IsWholeInAWindowOfAnySize) {
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto right = AddText("Hinge of the lid", part.get(), {}, {0.6f, -0.3f, 0}),
+               top = AddText("Lid", part.get(), {}, {-0.5f, 0.75f, 0}),
+               cut = AddText("Pin", part.get(), {}, {1.4f, 0, 0});
+    for (const bool perspective : {false, true}) {
+        m_viewport->GetCamera()->SetPerspectiveMode(perspective);
+        const QImage before = Look();
+        const QRectF boxes[] = {GetBox(*right), GetBox(*top), GetBox(*cut)};
+        ASSERT_TRUE(QRectF({}, SIZE).contains(boxes[0] | boxes[1]));
+        for (const QSize& size : {QSize(300, 400), QSize(250, 180), QSize(900, 300), SIZE}) {
+            m_viewport->OnSize(size.width(), size.height());
+            for (const auto& text : {right, top})
+                EXPECT_TRUE(
+                    QRectF(-1, -1, size.width() + 2, size.height() + 2).contains(GetBox(*text)))
+                    << perspective << size.width() << " " << size.height();
+        }
+        EXPECT_EQ(CountDifferences(Look(), before), 0);
+    }
+}
+
+TEST_F(LitTextTest, IsSeenAgainWithAllTheRest) {
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    AddMesh("Box", -1, 0);
+    const auto text = AddText("Hinge of the lid", AddMesh("Lid", 1, 0).get(), {}, {1.4f, 0.3f, 0});
+    const QRectF window({}, SIZE);
+    Look();
+    const QRectF before = GetBox(*text);
+    EXPECT_FALSE(window.contains(before));
+    GetManager().SetCameraSmoothTime(0);
+    CLitUICommands(m_viewport.get(), m_core.get()).ZoomFitAll();
+    EXPECT_TRUE(window.adjusted(-1, -1, 1, 1).contains(GetBox(*text)));
+    GetHistory().Undo();
+    EXPECT_EQ(GetBox(*text).toRect(), before.toRect());
 }
 
 TEST_F(LitTextTest, LinesKeepClearOfEachOther) {

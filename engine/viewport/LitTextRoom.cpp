@@ -1,0 +1,106 @@
+#include "engine/viewport/LitTextRoom.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/viewport/LitICallouts.h"
+#include "engine/viewport/LitIPaper.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// The model stays at least half as large as without texts.
+constexpr double MOST_ROOM = 2;
+
+QRectF Enlarge(const QRectF& area, double scale) {
+    return {area.topLeft() * scale, area.size() * scale};
+}
+
+/// In pixels from its middle.
+QRectF GetSheet(const CLitViewport& viewport, double scale) {
+    const QSizeF paper = viewport.GetPaper()->GetPaperSize();
+    return Enlarge({{-paper.width() / 2, -paper.height() / 2}, paper}, scale);
+}
+
+/// Pixels in a paper unit when the sheet fills the window.
+double GetFullScale(const CLitViewport& viewport) {
+    const QSizeF paper = viewport.GetPaper()->GetPaperSize();
+    return std::min(viewport.GetSize().width() / paper.width(),
+                    viewport.GetSize().height() / paper.height());
+}
+
+bool HasRoom(const CLitViewport& viewport, const QRectF& area) {
+    return area.width() <= viewport.GetSize().width() &&
+           area.height() <= viewport.GetSize().height();
+}
+
+} // namespace
+
+QRectF LitTextRoom::Place::GetBox(double scale) const {
+    return Enlarge(m_anchor, scale) + m_margins;
+}
+
+bool LitTextRoom::Place::IsLike(const Place& other, double scale) const {
+    constexpr double PIXELS = 2;
+    const QRectF box = GetBox(scale), otherBox = other.GetBox(scale);
+    const QPointF begin = box.topLeft() - otherBox.topLeft();
+    const QPointF end = box.bottomRight() - otherBox.bottomRight();
+    return std::max({std::abs(begin.x()), std::abs(begin.y()), std::abs(end.x()),
+                     std::abs(end.y())}) < PIXELS;
+}
+
+void LitTextRoom::Note(const CLitViewport& viewport) {
+    const std::unordered_map<const CLitActor*, Place> former = std::exchange(m_texts, {});
+    const CLitVornic* const core = viewport.GetVornic();
+    const auto* const callouts = core ? core->GetInterface<CLitICallouts>() : nullptr;
+    if (!callouts || !viewport.GetPaper() || !viewport.WasPainted() || LitShowsPaper(viewport))
+        return;
+    const QRectF sheet = viewport.GetPaper()->GetPaperExtent(viewport);
+    const double scale = sheet.width() / viewport.GetPaper()->GetPaperSize().width();
+    const QRectF window({}, viewport.GetSize());
+    for (const LitSeenText& text : callouts->FindFreeTexts(viewport)) {
+        const bool isWhole = window.adjusted(-1, -1, 1, 1).contains(text.m_box);
+        const QRectF anchor = text.m_anchor, box = isWhole ? text.m_box & window : text.m_box;
+        const Place place{Enlarge(anchor.translated(-sheet.center()), 1 / scale),
+                          {anchor.left() - box.left(), anchor.top() - box.top(),
+                           box.right() - anchor.right(), box.bottom() - anchor.bottom()},
+                          isWhole};
+        const auto known = former.find(text.m_pText);
+        const bool isNew = known == former.end() || !known->second.IsLike(place, scale);
+        m_texts.emplace(text.m_pText, isNew ? place : known->second);
+    }
+}
+
+void LitTextRoom::TakeInAll(const CLitViewport& viewport) {
+    Note(viewport);
+    const double scale = m_texts.empty() ? 1 : GetFullScale(viewport) / MOST_ROOM;
+    for (auto& [text, place] : m_texts)
+        place.m_bWhole = HasRoom(viewport, GetSheet(viewport, scale) | place.GetBox(scale));
+}
+
+LitSheetPart LitTextRoom::Fit(const CLitViewport& viewport) const {
+    constexpr int STEPS = 20;
+    if (m_texts.empty()) return {};
+    const auto getExtent = [&](double scale) {
+        QRectF extent = GetSheet(viewport, scale);
+        for (const auto& [text, place] : m_texts)
+            if (place.m_bWhole) extent |= place.GetBox(scale);
+        return extent;
+    };
+    const double full = GetFullScale(viewport);
+    double scale = full / MOST_ROOM, tooLarge = full;
+    if (HasRoom(viewport, getExtent(full))) scale = full;
+    for (int step = 0; step < STEPS; ++step) {
+        const double middle = (scale + tooLarge) / 2;
+        (HasRoom(viewport, getExtent(middle)) ? scale : tooLarge) = middle;
+    }
+    // The sheet stays in the middle as far as that goes.
+    const QRectF extent = getExtent(scale);
+    const auto getPan = [scale](double from, double to, double length) {
+        return float(std::min(std::max(0.0, to - length / 2), from + length / 2) / scale);
+    };
+    return {float(full / scale),
+            {getPan(extent.left(), extent.right(), viewport.GetSize().width()),
+             getPan(extent.top(), extent.bottom(), viewport.GetSize().height())}};
+}
