@@ -273,12 +273,6 @@ void LitLinkedPackages::Add(const QString& package, const QString& entry,
     if (!summary.m_state.isEmpty()) m_states[summary.m_state] = index;
     m_present[{place, summary.m_saves.m_ident}] = index;
     m_documents[index].m_saves = summary.m_saves;
-    // Documents that were copied or moved together go on naming each other in their former folder.
-    const QString& document = m_documents[0].m_place;
-    if (CLitIO::GetFolder(package) == CLitIO::GetFolder(document))
-        m_present.try_emplace({CLitIO::GetFolder(place) + u'/' + CLitIO::GetFileName(document),
-                               m_documents[0].m_saves.m_ident},
-                              0);
     AddRoom(package);
 }
 

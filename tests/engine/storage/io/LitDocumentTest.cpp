@@ -1769,33 +1769,38 @@ TEST_F(LitHandbookTest, who_names_a_file_of_this_computer_doesnt_get_it) {
 
 TEST_F(LitHandbookTest, chapters_lead_back_to_a_document_that_is_saved_under_another_name) {
     enum Linked { BEFORE, AGAIN, AFTERWARDS };
-    for (const char* const place : {"book.vrk", "sent/contents.vrk", "sent/book.vrk"})
-        for (const Linked linked : {BEFORE, AGAIN, AFTERWARDS}) {
-            SCOPED_TRACE(place + std::to_string(linked));
-            QDir(m_folder.path()).mkdir("sent");
-            SaveChapter("contents", {});
-            SaveChapter("a", {"contents"});
-            if (linked != AFTERWARDS) SaveChapter("contents", {"a"});
-            SaveChapter("a", {"contents"});
-            LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
-            if (linked == AGAIN) Choose(*core, "a", At("a.vrk"));
+    for (const char* const folder : {"sent", "chapters"})
+        QDir(m_folder.path()).mkdir(folder);
+    const auto expectBack = [&](const QString& name, const char* place, Linked linked) {
+        SCOPED_TRACE(name.toStdString() + ' ' + place + ' ' + std::to_string(linked));
+        const QString file = name + ".vrk";
+        SaveChapter("contents", {});
+        SaveChapter(name, {"contents"});
+        if (linked != AFTERWARDS) SaveChapter("contents", {name});
+        SaveChapter(name, {"contents"});
+        LitRef<CLitVornic> core = OpenDocument(At("contents.vrk"));
+        if (linked == AGAIN) Choose(*core, "a", At(file));
+        Save(*core, place);
+        if (linked == AFTERWARDS) {
+            core = OpenDocument(At(place));
+            Choose(*core, "a", At(file));
             Save(*core, place);
-            if (linked == AFTERWARDS) {
-                core = OpenDocument(At(place));
-                Choose(*core, "a", At("a.vrk"));
-                Save(*core, place);
-            }
-            for (int i = 0; i < 2; ++i) {
-                SCOPED_TRACE(i);
-                core = OpenDocument(At(place));
-                const LitRef<CLitVornic> chapter = OpenDocument(Follow(*core, "a"));
-                EXPECT_TRUE(HasState(*chapter, m_states["a"]));
-                EXPECT_EQ(Follow(*chapter, "contents").toStdString(), At(place).toStdString());
-                Save(*core, place);
-            }
-            for (const char* const file : {"contents.vrk", "a.vrk", place})
-                QFile::remove(At(file));
         }
+        for (int i = 0; i < 2; ++i) {
+            SCOPED_TRACE(i);
+            core = OpenDocument(At(place));
+            const LitRef<CLitVornic> chapter = OpenDocument(Follow(*core, "a"));
+            EXPECT_TRUE(HasState(*chapter, m_states[name]));
+            EXPECT_EQ(Follow(*chapter, "contents").toStdString(), At(place).toStdString());
+            Save(*core, place);
+        }
+        for (const QString& other : {QString("contents.vrk"), file, QString(place)})
+            QFile::remove(At(other));
+    };
+    for (const char* const place : {"book.vrk", "sent/contents.vrk", "sent/book.vrk"})
+        for (const Linked linked : {BEFORE, AGAIN, AFTERWARDS})
+            for (const char* const name : {"a", "chapters/a"})
+                if (linked != AFTERWARDS || *name == 'a') expectBack(name, place, linked);
 }
 
 TEST_F(LitHandbookTest, a_copied_folder_has_its_own_chapters_which_lead_back) {
