@@ -47,8 +47,9 @@ public:
     /// How much larger the measured edge is than when its size was taken. Empty when it was a
     /// circle and has become an ellipse.
     std::optional<float> m_scale = 1;
-    /// Measured were corners, centres or an edge of parts, which can have another place or size
-    /// when a part changes; not other points, such as those of a cut.
+    /// Measured was an edge of a part, which can have another place or size when the part changes;
+    /// not points of a cut, nor what somebody has typed. Of points and faces,
+    /// CLitQuotation::m_radii tells more.
     bool m_bBetweenCorners = true;
 
 protected:

@@ -9,9 +9,9 @@ class CLitQuotation;
 class CLitVornic;
 
 /// Edges and points of parts are measured once, and keep their reading. Returns those of the
-/// actors' readings that belong to something that their parts no longer have: these come from files
-/// that change. A document that is saved then keeps that they have been told, until the parts
-/// change again.
+/// actors' readings that were taken at something that their parts no longer have in its place:
+/// these come from files that change. A document that is saved then keeps that they have been told,
+/// until the parts change again.
 QStringList FindFormerSizes(const CLitVornic& core, const std::vector<CLitActor*>& actors);
 
 /// Which points of a measurement are corners, centres, edges or faces of parts as they are, so that

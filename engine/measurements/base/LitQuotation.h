@@ -25,13 +25,18 @@ inline constexpr std::uint32_t LIT_KINDS_MEASUREMENT =
 
 /// What an anchor was put on, in CLitQuotation::m_radii.
 /// @{
-/// Between the ends of an edge, as the corners of a cut are; or the measured edge is one of the
-/// part.
+/// Beside a round edge or on a round face, as far as a mesh may be off.
+/// @{
 inline constexpr float LIT_WITHIN_EDGE = -1;
-inline constexpr float LIT_AT_CORNER = -2;
 inline constexpr float LIT_ON_ROUND_FACE = -3;
+/// @}
+inline constexpr float LIT_AT_CORNER = -2;
 /// Around some parts of a group or document.
 inline constexpr float LIT_ON_BOX = -4;
+/// Between the ends of an edge, as the corners of a cut are.
+inline constexpr float LIT_ON_EDGE = -5;
+/// A flat one.
+inline constexpr float LIT_ON_FACE = -6;
 /// @}
 
 /// What an anchor's frame stands for: that keeps its direction on a part that is stretched.
@@ -118,8 +123,8 @@ public:
     /// Of the circles in whose centres anchors 0 to 2 were put, in the coordinates of their parts;
     /// 0 for points of which nobody knows.
     sglVec3f m_radii;
-    /// Of the measured parts when the reading was last compared with them: a length that is another
-    /// once they have changed. 0 if nobody knows.
+    /// Of the measured parts when the user was told that the reading belongs to former ones: a
+    /// length that is another once they have changed. 0 while it fits them.
     double m_dShape = 0;
 
     void GetModifiers(CLitModifierList& list, bool all) override;

@@ -44,7 +44,9 @@ public:
     /// Anchor 0 replaces the frame at the next update; the length stays.
     void SetLine(const CLitLine& line);
 
-    LitAnchored GetKind(std::size_t) const override { return LitAnchored::LINE; }
+    LitAnchored GetKind(std::size_t feature) const override {
+        return feature == 0 ? LitAnchored::LINE : LitAnchored::AXIS;
+    }
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
     /// The point, while it lies on the line.

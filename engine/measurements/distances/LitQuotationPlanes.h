@@ -63,8 +63,8 @@ public:
     CLitQuotationPlanePoint* Clone() const override { return CloneMeasurement(*this); }
     void CopyFrom(const CLitModifiable& source) override;
 
-    /// The normal of the face that the point was put on, if it was parallel to the plane, in the
-    /// coordinates of its part; 0 for other points.
+    /// Not 0 in documents of former versions if the point was put on a face parallel to the plane.
+    /// CLitQuotation::m_radii tells of all faces.
     sglVec3f m_vFace;
 
 protected:

@@ -19,8 +19,8 @@ public:
                                      const CLitFrame& system, bool singleLine);
     /// On, each coordinate has a line of its own.
     void SetCoordFormat(bool column);
-    /// The corner or centre to which the label was attached, in its part's coordinates: the part
-    /// may have it elsewhere later. The part's origin stands for none.
+    /// Where the label was attached when m_radii was noted, in its part's coordinates: people pull
+    /// it to other points.
     sglVec3f m_vCorner;
 
     LitRef<CLitIModifier> MakeExtremityEndModifier() override;

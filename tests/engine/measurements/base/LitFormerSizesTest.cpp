@@ -145,10 +145,10 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
         QStringList told;
     } cases[] = {{"wider", {.width = 0.7f}, {width, toEdge, toSide, corner, length}},
                  {"narrower", {.width = 0.5f}, {width, toEdge, toSide, corner, length}},
-                 {"higher", {.height = 0.5f}, {corner, height}},
+                 {"higher", {.height = 0.5f}, {width, toFace, toEdge, toSide, corner, height}},
                  {"larger",
                   {.width = 0.7f, .height = 0.5f},
-                  {width, toEdge, toSide, corner, length, height}},
+                  {width, toFace, toEdge, toSide, corner, length, height}},
                  {"larger arc", {.radius = 0.9f}, {radius, arc, height}},
                  {"longer arc", {.angle = 1.7f}, {arc, length}}};
     for (const auto& [change, present, told] : cases) {
@@ -161,7 +161,7 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     }
 }
 
-TEST_F(LitFormerSizesTest, OfAnEqualPartAreNotToldWhereverItLies) {
+TEST_F(LitFormerSizesTest, AreToldOnceForEachChangeOfAPart) {
     const auto makePart = [](const CLitFrame& place) {
         test::Corners corners = MakePart({});
         for (sglVec3f& corner : corners)
@@ -171,19 +171,33 @@ TEST_F(LitFormerSizesTest, OfAnEqualPartAreNotToldWhereverItLies) {
     test::AddSolid(*m_core, makePart({}));
     const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT}, below{0.9f, -0.2f, FRONT};
     EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({left, below}), "");
-    EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({right, GetRim({}, 0.5f)}), "");
     EXPECT_NE(Measure<CLitQueryQuotationAngle>({left, right, below}), "");
     EXPECT_NE(Measure<CLitQueryQuotationLinear>({{0.6f, 0.2f, FRONT}}), "");
-    const QString corner = Measure<CLitQueryText1Point>({right}, {}, LitLabelMode::COORDINATES);
+    EXPECT_NE(Measure<CLitQueryText1Point>({right}, {}, LitLabelMode::COORDINATES), "");
     SaveAtRestAndReopen();
-    CLitFrame moved, turned;
+    CLitFrame moved;
     moved.SetOrigin({3, 0.1f, 0.2f});
+    const CLitFrame mirrored = test::MakeScaled({-1, 1, 1});
+    const struct {
+        CLitFrame place;
+        int told;
+    } cases[] = {{{}, 0}, {moved, 4}, {moved, 0}, {mirrored, 4}, {moved, 4}, {{}, 0}, {moved, 4}};
+    for (const auto& [place, told] : cases)
+        EXPECT_EQ(std::ranges::count(TellOfOtherPart(makePart(place)), ':'), told ? told + 1 : 0);
+}
+
+TEST_F(LitFormerSizesTest, OfAPartThatWasMovedInTheAssemblyAreNotTold) {
+    const auto part = test::AddSolid(*m_core, MakePart({}));
+    const sglVec3f right{0.9f, 0.2f, FRONT}, below{0.9f, -0.2f, FRONT};
+    EXPECT_NE(Measure<CLitQueryQuotationBetweenPoints>({right, below}), "");
+    EXPECT_NE(Measure<CLitQueryText1Point>({right}, {}, LitLabelMode::COORDINATES), "");
+    CLitFrame turned;
     turned.RotateAround({1, 0, 0}, {1, 2, 3}, 0.7f);
-    for (const CLitFrame& place : {moved, turned, test::MakeScaled({-1, 1, 1})}) {
-        const QString message = QString::fromStdString(TellOfOtherPart(makePart(place)));
-        EXPECT_EQ(message.count(u':'), 2) << message.toStdString();
-        EXPECT_TRUE(message.contains(corner)) << message.toStdString();
-    }
+    part->SetLocalFrame(turned);
+    part->CaptureNeutralSet();
+    SaveAtRestAndReopen();
+    TellOfChangedParts(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
 }
 
 TEST_F(LitFormerSizesTest, AreToldWhenLittleHasChangedInALargePart) {
@@ -256,7 +270,7 @@ TEST_F(LitFormerSizesTest, OfAGroupThatWasTurnedAreToldOnceAPartHasGrown) {
     EXPECT_NE(TellOfOtherPart(MakePart({.width = 0.7f})), "");
 }
 
-TEST_F(LitFormerSizesTest, OfEdgesThatHaveMovedAreToldOnceThePartHasNoneOfThatSize) {
+TEST_F(LitFormerSizesTest, OfEdgesAreToldOnceThePartHasNoneLikeThemThere) {
     struct Shape {
         sglVec3f place;
         float bore = 0.2f, width = 0.6f;
@@ -287,10 +301,10 @@ TEST_F(LitFormerSizesTest, OfEdgesThatHaveMovedAreToldOnceThePartHasNoneOfThatSi
         const char* change;
         Shape shape;
         std::array<bool, 3> told;
-    } cases[] = {{"moved", {ASIDE}, {}},
-                 {"moved, with other bores", {ASIDE, 0.25f}, {true, false, false}},
-                 {"moved, with a longer block", {ASIDE, 0.2f, 0.7f}, {false, true, false}},
-                 {"moved, without bores", {ASIDE, 0.2f, 0.6f, 0}, {true, false, false}}};
+    } cases[] = {{"moved", {ASIDE}, {true, true, true}},
+                 {"other bores", {{}, 0.25f}, {true, false, false}},
+                 {"longer block", {{}, 0.2f, 0.7f}, {false, true, false}},
+                 {"no bores", {{}, 0.2f, 0.6f, 0}, {true, false, true}}};
     for (const auto& [change, shape, told] : cases) {
         const std::string message = TellOfOtherPart(makePart(shape));
         for (std::size_t i = 0; i < told.size(); ++i)
@@ -322,19 +336,17 @@ TEST_F(LitFormerSizesTest, OfPointsOnFacesAreToldOnceTheFaceHasMoved) {
     const struct {
         const char* change;
         Steps steps;
-        bool isTold;
-    } cases[] = {{"none", {}, false},
-                 {"higher", {.high = 0.3f}, true},
-                 {"lower", {.high = 0.1f}, true},
-                 {"both higher", {.low = 0.1f, .high = 0.3f}, false},
-                 {"wider", {.right = 0.9f}, false},
-                 {"narrower", {.right = 0.4f}, false}};
-    for (const auto& [change, steps, isTold] : cases) {
+        bool isHeight, isToWall;
+    } cases[] = {{"none", {}, false, false},
+                 {"higher", {.high = 0.3f}, true, false},
+                 {"lower", {.high = 0.1f}, true, false},
+                 {"both higher", {.low = 0.1f, .high = 0.3f}, true, true},
+                 {"wider", {.right = 0.9f}, false, true},
+                 {"narrower", {.right = 0.4f}, true, true}};
+    for (const auto& [change, steps, isHeight, isToWall] : cases) {
         const std::string message = TellOfOtherPart(makePart(steps));
-        EXPECT_EQ(message.find(height.toStdString() + ':') != message.npos, isTold) << change;
-        // Only the plane counts.
-        EXPECT_EQ(message.find(toWall.toStdString() + ':') != message.npos, steps.low != 0)
-            << change;
+        EXPECT_EQ(message.find(height.toStdString() + ':') != message.npos, isHeight) << change;
+        EXPECT_EQ(message.find(toWall.toStdString() + ':') != message.npos, isToWall) << change;
     }
 }
 
@@ -400,15 +412,15 @@ void LitFormerSizesTest::CheckBoresAndAngles(bool isOlder) {
         {"coarser", {.sides = 20}, {}},
         {"no longer round", {.sides = 8}, {}},
         {"second bore", {.second = {-0.35f, 0.4f}}, {true, true, false, false, false}},
-        {"far away", {.second = {-0.4f, -0.5f}}, {true, true, false, false, false}},
-        {"first bore", {.first = {-1, 0.3f}}, {true, false, false, false, false}},
-        {"both bores", {{-0.6f, 0.4f}, {0, 0.4f}}, {false, true, false, false, false}},
-        {"thicker", {.thickness = 0.9f}, {false, true, false, false, false}},
-        {"longer", {.length = 0.7f}, {}},
-        {"shorter", {.length = 0.2f}, {}},
+        {"far away", {.second = {-0.4f, -0.5f}}, {true, true, false, false, true}},
+        {"first bore", {.first = {-1, 0.3f}}, {true, false, false, true, false}},
+        {"both bores", {{-0.6f, 0.4f}, {0, 0.4f}}, {true, true, false, true, true}},
+        {"thicker", {.thickness = 0.9f}, {true, true, false, true, true}},
+        {"longer", {.length = 0.7f}, {false, false, true, true, true}},
+        {"shorter", {.length = 0.2f}, {false, false, true, true, true}},
         {"steeper", {.slope = 0.5f}, {false, false, true, true, false}},
-        {"longer, steeper", {.length = 0.7f, .slope = 0.5f}, {false, false, true, true, false}},
-        {"turned end", {.overhang = 0.1f}, {false, false, false, false, true}},
+        {"longer, steeper", {.length = 0.7f, .slope = 0.5f}, {false, false, true, true, true}},
+        {"turned end", {.overhang = 0.1f}, {false, false, true, false, true}},
     };
     test::AddSolid(*m_core, makePart(former));
     QStringList readings{
