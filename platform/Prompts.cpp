@@ -241,6 +241,13 @@ public:
     std::function<bool()> isAccepted;
 
 protected:
+    void accept() override {
+        // The list of matching names stays open when somebody presses Return in the line above it,
+        // and takes the keyboard from the next window, be it a question or the one below.
+        if (QWidget* const list = QApplication::activePopupWidget()) list->hide();
+        QFileDialog::accept();
+    }
+
     void done(int result) override {
         if (result != Accepted || isAccepted()) QFileDialog::done(result);
     }

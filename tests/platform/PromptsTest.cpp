@@ -180,6 +180,25 @@ TEST_F(PromptsTest, OpensAPathAsItIsTyped) {
     EXPECT_EQ(answer.path().toStdString(), path.toStdString());
 }
 
+TEST_F(PromptsTest, ReturnBesideMatchingNamesGivesTheKeyboardBack) {
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QFile(folder.filePath("a.vrk")).open(QFile::WriteOnly));
+    QWidget window;
+    ASSERT_TRUE(showActive(window));
+    whenShown<QFileDialog>([](QFileDialog& dialog) {
+        EXPECT_TRUE(waitFor([&] { return dialog.isActiveWindow(); }));
+        EXPECT_TRUE(sendInput(dialog, {"type a.vrk"}));
+        EXPECT_TRUE(waitFor([] { return QApplication::activePopupWidget(); }));
+        EXPECT_TRUE(sendInput(dialog, {"key Return"}));
+    });
+    const FileAnswer answer = askForFile({.filter = "Document|*.vrk|",
+                                          .path = folder.path(),
+                                          .owner = &window,
+                                          .extend = [](QFileDialog&) {}});
+    EXPECT_EQ(answer.path(), folder.filePath("a.vrk"));
+    EXPECT_TRUE(waitFor([&] { return window.isActiveWindow(); }));
+}
+
 TEST_F(PromptsTest, APastedCellNamesAFileWithoutItsLineBreak) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.vrk");
