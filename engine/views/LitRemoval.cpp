@@ -175,17 +175,7 @@ std::vector<CLitAssyNode*> FindCalloutsOf(CLitVornic& core, const CLitCmdChangeA
     return callouts;
 }
 
-/// A label or measurement at a part that is taken out.
-bool IsAtLostPart(const CLitAssyNode& object, const CLitCmdChangeActors& removal) {
-    const auto* const actor = dynamic_cast<const CLitActor*>(&object);
-    return actor && std::ranges::any_of(actor->GetAnchorMap(), [&](const auto& anchor) {
-               const auto* const part =
-                   dynamic_cast<const CLitKAssyGroup*>(anchor.second->GetOwner());
-               return part && removal.IsTakenOut(part);
-           });
-}
-
-/// The view says what alone is seen, and that is taken out.
+/// The view says which parts alone are seen, and those are taken out.
 bool LosesAllItShows(CLitView& view, const CLitCmdChangeActors& removal) {
     const auto& applied = view.m_applied;
     if (!applied.m_bObject || !applied.m_bVisibility || applied.m_bSelection) return false;
@@ -194,8 +184,7 @@ bool LosesAllItShows(CLitView& view, const CLitCmdChangeActors& removal) {
         const CLitView::State& shown = view.GetActorState(state, true);
         if (!shown.m_handles.empty()) return false;
         for (const auto& object : shown.m_objects.GetAll()) {
-            if (object->IsSpecialActor() && !object->HasKind(LIT_KIND_PUBLICATION)) continue;
-            if (IsAtLostPart(*object, removal)) continue;
+            if (object->IsSpecialActor()) continue;
             if (!removal.IsTakenOut(object.get())) return false;
             hasShown = true;
         }

@@ -1030,11 +1030,10 @@ TEST_F(LitViewTest, ViewsThatShowNothingWithoutADeletedAssemblyGoWithIt) {
     const auto group = LitMake<CLitKAssyGroup>(m_core.get());
     GetRoot().AddChild(group.get());
     const auto part = MakePart(MakeGeode({MakeLitTriangle()}), group.get());
-    const auto label = MakePart(nullptr);
-    const auto anchor = LitMake<CLitAnchor3D>();
-    anchor->SetOwner(part.get());
-    label->AddAnchor(anchor.get());
-    GetManager().AddActorsToVisibilitySets({part.get(), label.get()});
+    const auto note = LitMake<CLitText>(m_core.get());
+    GetRoot().AddChild(note.get());
+    GetScene().AddActor(note.get());
+    GetManager().AddActorsToVisibilitySets({part.get(), note.get()});
     const auto whole = Capture(QStringLiteral("Whole"));
     SetMode(0, LIT_MODE_HIDDEN);
     SetMode(1, LIT_MODE_HIDDEN);
@@ -1052,8 +1051,7 @@ TEST_F(LitViewTest, ViewsThatShowNothingWithoutADeletedAssemblyGoWithIt) {
     EXPECT_EQ(deleteAndUndo({group.get()}), std::vector({whole, some}));
     // A part is replaced more often, and so is all that there is.
     EXPECT_EQ(deleteAndUndo({part.get()}), all);
-    EXPECT_EQ(deleteAndUndo(
-                  {group.get(), label.get(), m_parts[0].get(), m_parts[1].get(), m_parts[2].get()}),
+    EXPECT_EQ(deleteAndUndo({group.get(), m_parts[0].get(), m_parts[1].get(), m_parts[2].get()}),
               all);
 
     // What it had hidden is there again without it.
