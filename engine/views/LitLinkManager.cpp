@@ -170,8 +170,9 @@ void CLitLinkManager::Activate(const CLitLink& link) {
 bool CLitLinkManager::Follow(CLitLink& link) {
     QString target = GetRest(link.m_strValue, QStringLiteral("file://"));
     if (CLitIOManager* const io = m_pVornic->GetIOManager())
-        if (const QString file = io->FindResourceFile(target); !file.isEmpty())
-            target = LitFindLinkedFile(*io, target, file);
+        if (const QString file = LitFindLinkedFile(*io, target, io->FindResourceFile(target));
+            !file.isEmpty())
+            target = file;
     const QString scheme = GetScheme(target);
     const QString rest = GetRest(target, scheme);
     const LitRef<CLitVornic> core(m_pVornic);
@@ -211,7 +212,10 @@ bool LitHasTarget(const CLitVornic& core, const CLitLink& link) {
         return keyframer && keyframer->FindMarkerByReference(rest);
     }
     const bool isPage = target.startsWith(u"www.", Qt::CaseInsensitive);
-    const CLitURI address(isPage ? "http://" + target : target);
+    const auto moved = io->m_movedChapters.find(target);
+    const CLitURI address(moved != io->m_movedChapters.end() ? moved->second
+                          : isPage                           ? "http://" + target
+                                                             : target);
     // Steps and playback begin anywhere, and nobody knows who gets a letter.
     if (address.GetScheme() > LIT_SCHEME_CONFIG ||
         target.startsWith(u"mailto:", Qt::CaseInsensitive))

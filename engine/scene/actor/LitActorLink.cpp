@@ -71,8 +71,10 @@ bool CLitActor::FollowLink() {
     SetLink(given);
     const QString path = GetLinkedFile(given);
     CLitIOManager* const files = m_pVornic->GetIOManager();
-    if (const QString file = files ? files->FindResourceFile(path) : QString(); !file.isEmpty())
-        m_extras->m_link.m_strValue = LitFindLinkedFile(*files, path, file);
+    if (files && !path.isEmpty())
+        if (const QString file = LitFindLinkedFile(*files, path, files->FindResourceFile(path));
+            !file.isEmpty())
+            m_extras->m_link.m_strValue = file;
     if (CLitLinkManager* const links = GetLinks(m_pVornic)) links->Activate(CLitLink(GetLink()));
     return true;
 }

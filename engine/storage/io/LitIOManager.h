@@ -161,7 +161,8 @@ public:
     void SetComplete(bool withOthers);
     LitFileOrigins& GetFileOrigins() { return m_origins; }
     LitPackedFiles& GetPackedFiles() { return m_packedFiles; }
-    /// Linked documents that were moved or copied together with this one, by its references.
+    /// Linked documents that were moved or copied together with this one, by its references. Those
+    /// that are with it on a server by their ways from it.
     std::map<QString, QString> m_movedChapters;
     /// A file that was gone when the document was opened: where it lay, and a mark of what it held.
     struct LostFile {

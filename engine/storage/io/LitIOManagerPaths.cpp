@@ -172,9 +172,14 @@ void CLitIOManager::FetchResources(const std::vector<QString>& references) {
             !FindResourceFile(reference).isEmpty())
             continue;
         const QString path = WithSlashes(reference);
+        const auto moved = m_movedChapters.find(reference);
         const QString file = LitRemoteFolders::Instance().Fetch(
-            folder, CLitURI(path).IsRelative() ? path : CLitIO::GetFileName(path));
-        if (!file.isEmpty()) SetResource(reference, file);
+            folder, moved != m_movedChapters.end() ? moved->second
+                    : CLitURI(path).IsRelative()   ? path
+                                                   : CLitIO::GetFileName(path));
+        if (file.isEmpty()) continue;
+        SetResource(reference, file);
+        m_movedChapters.erase(reference);
     }
 }
 

@@ -192,6 +192,12 @@ QString LitFindPresentState(CLitIOManager& io, const QString& reference, const Q
 }
 
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file) {
+    const QString folder = CLitIO::GetFolder(io.GetDocumentPath());
+    const auto moved = io.m_movedChapters.find(reference);
+    // It is fetched when it is opened.
+    if (moved != io.m_movedChapters.end() &&
+        LitRemoteFolders::Instance().Has(folder, moved->second))
+        return moved->second;
     return FindPresentState(io, reference, file, true);
 }
 
@@ -249,13 +255,18 @@ std::map<QString, QString> LitReadWaysToChapters(const QByteArray& xml) {
 
 void LitFindMovedChapters(const platform::XmlElement& root, const QString& document,
                           CLitIOManager& io) {
+    const bool isRemote =
+        LitRemoteFolders::Instance().Contains(CLitIO::GetFolder(io.GetDocumentPath()));
     for (const platform::XmlElement& list : root.children("Chapters"))
         for (const platform::XmlElement& chapter : list.children("Chapter")) {
             const QString reference = chapter.attribute("Reference");
-            const QString place = FindMoved(document, reference, chapter.attribute("Way"));
+            const QString way = chapter.attribute("Way");
+            const QString place = isRemote ? way : FindMoved(document, reference, way);
             if (place.isEmpty()) continue;
             // With a copy inside, the document means only that one and its later states.
-            if (LitIsPassingFile(io.FindResourceFile(reference)))
+            const bool isPacked = LitIsPassingFile(io.FindResourceFile(reference));
+            if (isPacked && isRemote) continue;
+            if (isPacked || isRemote)
                 io.m_movedChapters[reference] = place;
             else
                 io.SetResource(reference, place);

@@ -355,6 +355,32 @@ TEST_F(RemoteDocumentsTest, links_lead_to_the_documents_on_their_server) {
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
+TEST_F(RemoteDocumentsTest, links_to_chapters_in_other_folders_lead_to_those_on_the_server) {
+    for (const char* const folder : {"book", "chapters"})
+        QDir(m_web.path({})).mkdir(folder);
+    ASSERT_TRUE(WriteSample(m_web.path("chapters/b.vrk")));
+    const QString former = m_user.path("b.vrk");
+    m_web.write("book/a.vrkXml",
+                QStringLiteral(R"(<DocumentVRK Version="6.9"><Chapters>)"
+                               R"(<Chapter Reference="%1" Way="../chapters/b.vrk"/></Chapters>)"
+                               R"(<Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1">)"
+                               R"(<CLitAssyGroup Ident="g"/></CLitAssyRoot></Server>)"
+                               R"(</DocumentVRK>)")
+                    .arg(former)
+                    .toUtf8());
+    for (const bool isAuthor : {false, true}) {
+        SCOPED_TRACE(isAuthor);
+        ASSERT_TRUE(!isAuthor || WriteSample(former));
+        ASSERT_TRUE(Open(m_web.url("book/a.vrkXml")));
+        CLitLink link("file://" + former, true);
+        EXPECT_TRUE(LitHasTarget(GetCore(), link));
+        GetCore().GetLinkManager()->Activate(link);
+        EXPECT_TRUE(waitFor(
+            [&] { return GetFrame().GetView()->GetPath() == m_web.url("chapters/b.vrk"); }));
+        EXPECT_EQ(m_prompts.texts, QStringList());
+    }
+}
+
 TEST_F(RemoteDocumentsTest, names_are_shown_and_proposed_in_plain_letters) {
     ASSERT_TRUE(WriteSample(m_web.path("Prüf stück.vrk")));
     GetFrame().OpenDocument(m_web.url("Pr%C3%BCf%20st%C3%BCck.vrk"), true);
