@@ -45,6 +45,28 @@ LitArcPoints GetPointsOfEdge(const LitReference& arc) {
     return {at(-1, 0), at(-1, 0), at(1, 0), side};
 }
 
+/// Leaves only what lies between the points, unless they lie all around the centre.
+void ShortenTo(CLitArc& circle, LitReferences points) {
+    constexpr double CIRCLE = 2 * std::numbers::pi;
+    std::array<double, 3> angles;
+    std::ranges::transform(points, angles.begin(), [&](const LitReference& point) {
+        const sglVec3f local = circle.GetFrame().PointToLocal(point.GetPoint());
+        return std::atan2(local.y, local.x);
+    });
+    std::ranges::sort(angles);
+    for (const std::size_t i : {0, 1, 2}) {
+        const double start = angles[i], end = i > 0 ? angles[i - 1] + CIRCLE : angles[2];
+        if (end - start >= CIRCLE / 2) continue;
+        const CLitFrame& frame = circle.GetFrame();
+        const auto at = [&](double angle) {
+            return frame.VectorToGlobal({float(std::cos(angle)), float(std::sin(angle)), 0});
+        };
+        circle.GetFrame() = {frame.GetOrigin(), at(start), at(start + CIRCLE / 4)};
+        circle.SetAngle(end - start);
+        return;
+    }
+}
+
 } // namespace
 
 std::optional<LitReference> FindPointOrCenter(const LitPick& pick) {
@@ -187,6 +209,7 @@ LitRef<CLitActor> CLitQueryQuotationRadius3Points::Build(const LitPlacement& pla
     if (!CircleFromThreePoints(*circle, points[0].GetPoint(), points[1].GetPoint(),
                                points[2].GetPoint()))
         return nullptr;
+    ShortenTo(*circle, points);
     LitReference arc(LitReference::ARC, circle->GetFrame(), points[0].GetActor());
     arc.m_fSize = float(circle->GetRadius());
     arc.m_fSweep = float(circle->GetAngle());

@@ -622,3 +622,32 @@ TEST_F(LitMeasuringSolidsTest, TheArrowOfARadiusPointsAtTheArcThatIsSeen) {
         EXPECT_LT(radius->GetWorldFrame().PointToGlobal(target).length(), HALF * RADIUS);
     }
 }
+
+TEST_F(LitMeasuringSolidsTest, TheArrowOfARadiusFromThreePointsPointsAtThem) {
+    // A sheet whose upper edge is a shallow arc.
+    constexpr float RADIUS = 5, HALF = 0.1f;
+    constexpr int SIDES = 8;
+    const auto at = [](int side) {
+        const float angle = HALF * (2 * float(side) / SIDES - 1);
+        return sglVec3f{RADIUS * std::sin(angle), RADIUS * (std::cos(angle) - 1), 0};
+    };
+    test::Corners corners;
+    for (int i = 0; i < SIDES; ++i)
+        test::AddQuad(corners, {at(i).x, -0.5f, 0}, {at(i + 1).x, -0.5f, 0}, at(i + 1), at(i));
+    test::AddSolid(*m_core, corners);
+    for (const std::array<int, 3>& order : {std::array{0, 4, 8}, {8, 4, 0}, {4, 0, 8}}) {
+        std::vector<QPoint> pixels;
+        for (const int side : order)
+            pixels.push_back(Project(at(side)).toPoint() + QPoint(0, 1));
+        pixels.emplace_back(300, 20);
+        const auto* const radius =
+            dynamic_cast<const CLitQuotation*>(Use<CLitQueryQuotationRadius3Points>(pixels, true));
+        ASSERT_TRUE(radius);
+        EXPECT_EQ(ListSizes(), QStringList("R = 5.0000 mm"));
+        const sglVec3f target =
+            radius->GetDrawableAs<CLitDrawQuotationCircle>()->GetLeaderTarget().value_or(
+                sglVec3f());
+        EXPECT_LT(radius->GetWorldFrame().PointToGlobal(target).length(), HALF * RADIUS);
+        GetHistory().Undo();
+    }
+}
