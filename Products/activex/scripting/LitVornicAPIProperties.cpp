@@ -57,7 +57,7 @@ const std::array<std::int32_t, 2>& GetSizeIds() {
 /// As people read it.
 LitRef<CLitProperty> FindSeenProperty(const CLitModifiable& object, std::int32_t id) {
     if (std::ranges::find(GetSizeIds(), id) == GetSizeIds().end())
-        return LitToSeenValue(object, object.GetPropertyById(id));
+        return FindShownProperty(object, id);
     const LitRef<CLitProperty> shown = FindShownProperty(object, id);
     constexpr float UNKNOWN = -1;
     auto* const size = dynamic_cast<CLitPropNumerical<float>*>(shown.get());

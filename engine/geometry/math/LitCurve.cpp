@@ -109,6 +109,27 @@ void CLitArc::DrawAxis() const {
     glPopAttrib();
 }
 
+CLitBBox CLitArc::GetExtent(const sglMatrixf& place) const {
+    CLitFrame frame = GetFrame();
+    frame.ApplyMatrix(place);
+    CLitBBox box;
+    const auto pass = [&](double angle) {
+        const double turn = angle < 0 ? angle + kCircle : angle;
+        if (turn <= m_dAngle)
+            box.ExtendBy(frame.PointToGlobal(
+                {float(m_dRadius * std::cos(turn)), float(m_dRadius * std::sin(turn)), 0}));
+    };
+    pass(0);
+    pass(m_dAngle);
+    // Along each axis, the circle reaches farthest at two opposite points.
+    for (const int axis : {0, 1, 2}) {
+        const double farthest = std::atan2(frame.GetYAxis()[axis], frame.GetXAxis()[axis]);
+        pass(farthest);
+        pass(farthest > 0 ? farthest - kCircle / 2 : farthest + kCircle / 2);
+    }
+    return box;
+}
+
 CLitBBox CLitArc::GetLocalBound() const {
     const float radius = float(m_dRadius);
     return {{radius, radius, 0}, {-radius, -radius, 0}};

@@ -52,6 +52,8 @@ public:
     bool SetAngle(double angle);
     bool IsFull() const { return m_bFull; }
     void SetFull();
+    /// Around all that the arc passes once it is placed so.
+    CLitBBox GetExtent(const sglMatrixf& place) const;
 
 protected:
     void DrawLocal(bool full) const override;

@@ -29,6 +29,7 @@
 #include "sgl/geosets/sglGeoSet.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -331,17 +332,23 @@ LitAnchored GetFeature(const CLitQuotation& measurement, std::int32_t id) {
     return between ? between->GetKind(std::size_t(id)) : LitAnchored::AXIS;
 }
 
-/// What lies in the part, the group or the document that an overall dimension hangs on.
-struct MeasuredBoxes {
-    /// Of each part at rest, along the axes of the measured box and from where the dimension
-    /// begins; none while some are missing.
-    std::vector<CLitBBox> m_boxes;
-    /// The dimension.
-    sglVec3f m_way;
-    float m_fTolerance = 0;
+/// A part at rest, along the axes of a measured box and from where the dimension begins.
+struct BoxedPart {
+    CLitActor* m_part;
+    CLitFrame m_place;
+    /// Around its mesh.
+    CLitBBox m_box;
 };
 
-MeasuredBoxes FindMeasuredBoxes(const CLitVornic& core, const CLitQuotation& dimension) {
+/// What lies in the part, the group or the document that an overall dimension hangs on.
+struct MeasuredBox {
+    /// None while some are missing.
+    std::vector<BoxedPart> m_parts;
+    /// The dimension.
+    sglVec3f m_way;
+};
+
+MeasuredBox FindMeasuredBox(const CLitVornic& core, const CLitQuotation& dimension) {
     const CLitAnchor *const from = dimension.FindAnchor(0), *const to = dimension.FindAnchor(1);
     if (!from || !to || LacksOwner(*from) || to->GetOwner() != from->GetOwner()) return {};
     auto* const owner = dynamic_cast<CLitKAssyGroup*>(from->GetOwner());
@@ -350,43 +357,53 @@ MeasuredBoxes FindMeasuredBoxes(const CLitVornic& core, const CLitQuotation& dim
     // Around a group, the box has the axes that the world had then; its anchors have kept them.
     CLitFrame frame = isPart ? CLitFrame() : CLitFrame(*from);
     frame.SetOrigin(from->GetOrigin());
-    MeasuredBoxes found{{}, frame.VectorToLocal(to->GetOrigin() - from->GetOrigin())};
+    MeasuredBox found{{}, frame.VectorToLocal(to->GetOrigin() - from->GetOrigin())};
     if (owner && !isPart) frame.ApplyMatrix(owner->GetWorldFrameAtRest().GetMatrix());
     std::vector<CLitActor*> parts;
     CollectBranchActors(measured, parts, false);
     std::erase_if(parts, [](const CLitActor* part) { return !part->IsMesh(); });
     const auto isMissing = [](const CLitActor* part) { return part->GetDrawables().empty(); };
     if (LitHasMissingContent(*measured) || std::ranges::any_of(parts, isMissing)) return found;
-    for (const CLitActor* const part : parts) {
+    for (CLitActor* const part : parts) {
         CLitFrame place = part == measured ? CLitFrame() : part->GetWorldFrameAtRest();
         place.ApplyMatrix(frame.GetInverseMatrix());
-        found.m_boxes.push_back(
-            CLitOptimizer::GetListBound(part->GetDrawables(), place.GetMatrix()));
-        found.m_fTolerance =
-            std::max(found.m_fTolerance, 2 * GetRounding(core, *part) * place.GetXAxis().length());
+        found.m_parts.push_back(
+            {part, place, CLitOptimizer::GetListBound(part->GetDrawables(), place.GetMatrix())});
     }
     return found;
 }
 
 /// Of some parts in a group, nobody knows which: one of them still ends where the dimension does.
 bool HasBox(const CLitVornic& core, const CLitQuotation& dimension) {
-    auto [boxes, way, tolerance] = FindMeasuredBoxes(core, dimension);
-    if (boxes.empty()) return true;
-    if (dimension.GetDrawableAs<CLitDrawQuotationBetweenPoints>()->m_bOfBox) {
-        CLitBBox all;
-        for (const CLitBBox& box : boxes)
-            all.Merge(box);
-        boxes = {all};
+    const MeasuredBox measured = FindMeasuredBox(core, dimension);
+    if (measured.m_parts.empty()) return true;
+    const sglVec3f& way = measured.m_way;
+    const int axis = std::ranges::max({0, 1, 2}, {}, [&](int i) { return std::abs(way[i]); });
+    const auto hasEnd = [axis](const CLitBBox& box, float end, float reach) {
+        return std::abs(box.min[axis] - end) <= reach || std::abs(box.max[axis] - end) <= reach;
+    };
+    const bool isOfAll = dimension.GetDrawableAs<CLitDrawQuotationBetweenPoints>()->m_bOfBox;
+    CLitBBox mesh, all;
+    for (const BoxedPart& part : measured.m_parts)
+        mesh.Merge(part.m_box);
+    float tolerance = 0;
+    std::vector<CLitBBox> boxes;
+    for (const auto& [part, place, box] : measured.m_parts) {
+        const float reach = box.GetDiagonal() / 10;
+        if (!isOfAll && !hasEnd(box, 0, reach) && !hasEnd(box, way[axis], reach)) continue;
+        boxes.push_back(part->GetShapeBound(place.GetMatrix(), isOfAll ? mesh : CLitBBox()));
+        all.Merge(boxes.back());
+        // Former versions took the box of the mesh, and that may have been a coarser one.
+        const float deviation =
+            dimension.m_radii[1] == LIT_ON_BOX ? 0 : 4 * std::max(part->GetChordalError(), 0.0f);
+        tolerance = std::max(tolerance, (2 * GetRounding(core, *part) + deviation) *
+                                            place.GetXAxis().length());
     }
-    for (const int axis : {0, 1, 2})
-        for (const float end : {0.0f, way[axis]})
-            if (std::abs(way[axis]) > tolerance &&
-                std::ranges::none_of(boxes, [&](const CLitBBox& box) {
-                    return std::abs(box.min[axis] - end) <= tolerance ||
-                           std::abs(box.max[axis] - end) <= tolerance;
-                }))
-                return false;
-    return true;
+    if (isOfAll) boxes = {all};
+    return std::ranges::all_of(std::array{0.0f, way[axis]}, [&](float end) {
+        return std::ranges::any_of(
+            boxes, [&](const CLitBBox& box) { return hasEnd(box, end, tolerance); });
+    });
 }
 
 struct Shape {
@@ -413,8 +430,8 @@ Shape GetShape(const CLitVornic& core, const CLitQuotation& measurement) {
     Shape shape;
     shape.Add(double(parts.size()));
     if (parts.empty())
-        for (const CLitBBox& box : FindMeasuredBoxes(core, measurement).m_boxes)
-            shape.Add(box.min.distance(ASIDE) + box.max.distance(ASIDE));
+        for (const BoxedPart& part : FindMeasuredBox(core, measurement).m_parts)
+            shape.Add(part.m_box.min.distance(ASIDE) + part.m_box.max.distance(ASIDE));
     for (CLitActor* const part : parts)
         for (const auto& curve : FindCurves(*part)) {
             for (const sglVec3f& end : GetEnds(*curve))
@@ -501,9 +518,11 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
 void NoteMeasuredBox(const CLitVornic& core, CLitQuotation& dimension) {
     auto& drawable = *dimension.GetDrawableAs<CLitDrawQuotationBetweenPoints>();
     drawable.m_bOfBox = true;
+    dimension.m_radii[1] = LIT_ON_BOX;
     if (HasBox(core, dimension)) return;
     drawable.m_bOfBox = false;
-    if (HasBox(core, dimension)) dimension.m_radii[0] = LIT_ON_BOX;
+    dimension.m_radii[0] = LIT_ON_BOX;
+    if (!HasBox(core, dimension)) dimension.m_radii = {};
 }
 
 QStringList FindFormerSizes(const CLitVornic& core, const std::vector<CLitActor*>& actors) {

@@ -31,7 +31,8 @@ inline constexpr float LIT_WITHIN_EDGE = -1;
 inline constexpr float LIT_ON_ROUND_FACE = -3;
 /// @}
 inline constexpr float LIT_AT_CORNER = -2;
-/// Around some parts of a group or document.
+/// On the box around a part or several. The first anchor has it if these are only some of their
+/// group or document; the second one unless a former version took the box of their meshes.
 inline constexpr float LIT_ON_BOX = -4;
 /// Between the ends of an edge, as the corners of a cut are.
 inline constexpr float LIT_ON_EDGE = -5;

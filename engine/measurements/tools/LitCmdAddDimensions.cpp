@@ -79,10 +79,14 @@ CLitCmdAddDimensions::CLitCmdAddDimensions(CLitVornic& core)
 
 void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
     const bool alone = parts.size() == 1;
+    const auto getPlace = [alone](const CLitActor& part) {
+        return alone ? sglIdentity<float> : part.GetWorldFrame().GetMatrix();
+    };
     CLitBBox box;
     for (const CLitActor* const part : parts)
-        box.Merge(CLitOptimizer::GetListBound(
-            part->GetDrawables(), alone ? sglIdentity<float> : part->GetWorldFrame().GetMatrix()));
+        box.Merge(CLitOptimizer::GetListBound(part->GetDrawables(), getPlace(*part)));
+    for (CLitActor* const part : parts)
+        box.Merge(part->GetShapeBound(getPlace(*part), box));
     if (box.isEmpty()) return;
     CLitActor* const part = alone ? parts.front() : nullptr;
     const sglVec3f corner =

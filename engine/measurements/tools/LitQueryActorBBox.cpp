@@ -2,7 +2,6 @@
 
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/geometry/math/LitAxis.h"
-#include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
 #include "engine/measurements/tools/LitPlacement.h"
@@ -33,8 +32,7 @@ CLitActor* FindBoxedPart(const LitPick& pick) {
 
 /// The part's own bound, once turned, would be larger than the part.
 CLitBBox MeasureInWorld(CLitActor& part) {
-    CLitBBox box;
-    box.Merge(CLitOptimizer::GetListBound(part.GetDrawables(), part.GetWorldFrame().GetMatrix()));
+    const CLitBBox box = part.GetShapeBound(part.GetWorldFrame().GetMatrix());
     return box.isEmpty() ? part.GetWorldBound() : box;
 }
 

@@ -195,6 +195,9 @@ public:
     virtual CLitBBox GetDrawablesBound() const;
     /// The same in the world.
     CLitBBox GetWorldDrawablesBound() const;
+    /// Of the part's shape, placed so: the corners of its mesh lie on round edges, but seldom where
+    /// these reach farthest. The edges of what lies within the other box aren't sought for that.
+    CLitBBox GetShapeBound(const sglMatrixf& place, const CLitBBox& others = CLitBBox());
     virtual bool IsInSceneBound() const { return true; }
     /// @}
 
@@ -419,6 +422,8 @@ public:
     LitRef<CLitIModifier> MakeAreaModifier();
     LitRef<CLitIModifier> MakeVolumeModifier();
     LitRef<CLitIModifier> MakeBboxVolumeModifier();
+    /// As people read it: to find out takes too long for all parts.
+    void OfferBboxVolume(CLitProperty& text);
     LitRef<CLitIModifier> MakeGeometryTypeModifier();
     LitRef<CLitIModifier> MakeChordalErrorModifier();
     LitRef<CLitIModifier> MakeIssuedFromModifier();
@@ -473,7 +478,7 @@ private:
     struct OwnMaterials;
 
     Extras& NeedExtras();
-    QString GetBboxVolumeText();
+    QString GetBboxVolumeText(const CLitBBox& own) const;
     bool PauseAtPulse(std::int32_t id);
     QString GetStoredGeometry(const CLitUserData* record, bool plain) const;
     void RecordOwnMaterials(const CLitMaterial& replacement);

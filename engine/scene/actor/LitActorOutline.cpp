@@ -285,6 +285,20 @@ void CLitActor::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) {
     list.insert(list.end(), m_extras->m_lines.begin(), m_extras->m_lines.end());
 }
 
+CLitBBox CLitActor::GetShapeBound(const sglMatrixf& place, const CLitBBox& others) {
+    // So much larger than the coarsest mesh may a round part be.
+    constexpr float ROOM = 1.15f;
+    CLitBBox bound = CLitOptimizer::GetListBound(m_drawables, place), room = bound;
+    room.ScaleAboutCenter(ROOM);
+    if (bound.isEmpty() || (others.Contains(room.min) && others.Contains(room.max))) return bound;
+    std::vector<LitRef<CLitObject>> features;
+    GetRecognizedFeatures(features);
+    for (const LitRef<CLitObject>& feature : features)
+        if (const auto* const arc = dynamic_cast<const CLitArc*>(feature.get()))
+            bound.Merge(arc->GetExtent(place));
+    return bound;
+}
+
 void CLitActor::ReleaseRecognizedFeatures() {
     if (!m_extras) return;
     m_extras->m_arcs.clear();

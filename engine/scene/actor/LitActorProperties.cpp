@@ -274,8 +274,8 @@ LitRef<CLitIModifier> CLitActor::MakeVolumeModifier() {
 }
 
 // "24 cm3 = 2 x 3 x 4 cm"
-QString CLitActor::GetBboxVolumeText() {
-    const sglVec3f size = GetBound().GetSize();
+QString CLitActor::GetBboxVolumeText(const CLitBBox& own) const {
+    const sglVec3f size = own.GetSize();
     const CLitFrame& frame = GetWorldFrame();
     // Equal parts read the same however they are turned.
     const auto getStretch = [](const sglVec3f& axis) {
@@ -308,8 +308,14 @@ LitRef<CLitIModifier> CLitActor::MakeBboxVolumeModifier() {
         property->SetMarks(LIT_PROP_READ_ONLY);
         return property;
     }();
-    return LitBind<&CLitActor::SetBboxVolume>(this,
-                                              CopyWithValue(s_prototype, GetBboxVolumeText()));
+    return LitBind<&CLitActor::SetBboxVolume>(
+        this, CopyWithValue(s_prototype, GetBboxVolumeText(GetBound())));
+}
+
+void CLitActor::OfferBboxVolume(CLitProperty& text) {
+    CLitBBox own = GetBound();
+    own.Merge(GetShapeBound(sglIdentity<float>));
+    dynamic_cast<CLitPropString&>(text).SetValue(GetBboxVolumeText(own));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeGeometryTypeModifier() {

@@ -77,8 +77,8 @@ struct Offer {
 
     Maker m_pMake;
     Condition m_nCondition = ALWAYS;
-    /// 2 for areas, 3 for volumes, which grow with a stretched part.
-    int m_nDimension = 0;
+    /// Turns what the document keeps into what people read, where these differ.
+    void (*m_pShow)(CLitActorMesh& mesh, CLitProperty& property) = nullptr;
 
     bool AppliesTo(const CLitActorMesh& mesh) const {
         switch (m_nCondition) {
@@ -106,16 +106,18 @@ struct Offer {
 
 /// Kept in the part's own coordinates, a quantity is offered as large as the part is seen. Nobody
 /// knows the area of a part that is stretched more in one direction than in another.
-void OfferAsSeen(const CLitFrame& frame, int dimension, CLitProperty& property) {
+template <int DIMENSION>
+void OfferAsSeen(CLitActorMesh& mesh, CLitProperty& property) {
     constexpr float ROUNDING = 1e-5f;
+    const CLitFrame& frame = mesh.GetWorldFrame();
     auto& quantity = dynamic_cast<CLitPropNumerical<float>&>(property);
     const auto [least, most] = std::minmax(
         {frame.GetXAxis().length(), frame.GetYAxis().length(), frame.GetZAxis().length()});
     if (!quantity.IsChanged() || (std::abs(least - 1) < ROUNDING && std::abs(most - 1) < ROUNDING))
         return;
     const float volume = std::abs(frame.GetXAxis().cross(frame.GetYAxis()).dot(frame.GetZAxis()));
-    quantity.SetValue(quantity.GetValue() * (dimension == 3 ? volume : least * most));
-    quantity.SetChanged(dimension == 3 || most - least < ROUNDING * most);
+    quantity.SetValue(quantity.GetValue() * (DIMENSION == 3 ? volume : least * most));
+    quantity.SetChanged(DIMENSION == 3 || most - least < ROUNDING * most);
     quantity.SetMarks(LIT_PROP_READ_ONLY);
 }
 
@@ -130,9 +132,12 @@ const std::unordered_map<std::int32_t, Offer>& GetOffers() {
     static const std::unordered_map<std::int32_t, Offer> s_offers = [] {
         const std::pair<QStringView, Offer> offers[] = {
             {u"Actor.ToolTip", {Call<&Mesh::MakeToolTipModifier>, Offer::TOOL_TIP_TEXT}},
-            {u"Actor.Prop.Area", {Call<&Mesh::MakeAreaModifier>, Offer::ALWAYS, 2}},
-            {u"Actor.Prop.Volume", {Call<&Mesh::MakeVolumeModifier>, Offer::ALWAYS, 3}},
-            {u"Actor.Prop.BboxVolume", {Call<&Mesh::MakeBboxVolumeModifier>}},
+            {u"Actor.Prop.Area", {Call<&Mesh::MakeAreaModifier>, Offer::ALWAYS, OfferAsSeen<2>}},
+            {u"Actor.Prop.Volume",
+             {Call<&Mesh::MakeVolumeModifier>, Offer::ALWAYS, OfferAsSeen<3>}},
+            {u"Actor.Prop.BboxVolume",
+             {Call<&Mesh::MakeBboxVolumeModifier>, Offer::ALWAYS,
+              [](Mesh& mesh, CLitProperty& text) { mesh.OfferBboxVolume(text); }}},
             {u"Actor.GeometryType", {Call<&Mesh::MakeGeometryTypeModifier>}},
             {u"Actor.ChordalError", {Call<&Mesh::MakeChordalErrorModifier>}},
             {u"Actor.IssuedFrom", {Call<&Mesh::MakeIssuedFromModifier>}},
@@ -229,8 +234,7 @@ LitRef<CLitIModifier> CLitActorMesh::MakeModifierForId(std::int32_t id, bool all
     if (offer != GetOffers().end()) {
         if (!all && !offer->second.AppliesTo(*this)) return nullptr;
         auto modifier = offer->second.m_pMake(*this);
-        if (!all && offer->second.m_nDimension)
-            OfferAsSeen(GetWorldFrame(), offer->second.m_nDimension, *modifier->GetProperty());
+        if (!all && offer->second.m_pShow) offer->second.m_pShow(*this, *modifier->GetProperty());
         return modifier;
     }
     bool found = false;

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/measurements/tools/LitCmdAddDimensions.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/measurements/tools/LitQueryEdges.h"
@@ -11,6 +12,7 @@
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
 
@@ -467,6 +469,25 @@ TEST_F(LitFormerSizesTest, AcrossAShaftAreToldOnceItIsThicker) {
     EXPECT_EQ(TellOfOtherPart(makePart(0.3f, 1.6f, 64)), "");
     EXPECT_EQ(TellOfOtherPart(makePart(0.3f, 1.8f)), "");
     EXPECT_NE(TellOfOtherPart(makePart(0.35f, 1.6f)), "");
+}
+
+TEST_F(LitFormerSizesTest, OverallDimensionsOfAShaftAreItsDiameterWhateverItsMesh) {
+    const auto makePart = [](float radius, int sides) {
+        return test::MakeTubeCorners(radius, 0, 1, sides);
+    };
+    const auto part = test::AddSolid(*m_core, makePart(0.3f, 46));
+    const LitRef<CLitProperty> volume =
+        FindShownProperty(*part, CLitPropIDServer::Instance().GetID(u"Actor.Prop.BboxVolume"));
+    EXPECT_TRUE(dynamic_cast<const CLitPropString&>(*volume).GetValue().endsWith(
+        u"= 0.60 x 0.60 x 1.00 mm"));
+    const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
+    overall->SetObjects({part.get()});
+    GetHistory().PushCommand(overall);
+    SaveAtRestAndReopen();
+    EXPECT_EQ(TellOfOtherPart(makePart(0.3f, 30)), "");
+    const std::string message = TellOfOtherPart(makePart(0.303f, 46));
+    EXPECT_NE(message.find(": 0.60 mm"), message.npos) << message;
+    EXPECT_EQ(message.find(": 1.00 mm"), message.npos) << message;
 }
 
 TEST_F(LitFormerSizesTest, CornersOfACutLieOnEdgesOfThePart) {
