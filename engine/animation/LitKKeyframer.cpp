@@ -31,6 +31,7 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "platform/Input.h"
+#include "platform/Prompts.h"
 #include "platform/Timers.h"
 
 #include <QGuiApplication>
@@ -52,6 +53,16 @@ bool IsBelow(CLitAssyNode* node, const std::set<CLitKAssyGroup*>& groups) {
     for (; node; node = node->GetParent())
         if (groups.count(node->AsKGroup())) return true;
     return false;
+}
+
+/// Background, lights and effects are in the pictures of all markers. Pages may change them all the
+/// time.
+bool IsViewportEdited(const CLitVornic& core, const CLitPropertyMap& changes) {
+    const CLitCommandManager* const history = core.GetCommandManager();
+    return history && history->GetRunning() && !core.IsChangingView() &&
+           !platform::Unattended::isScriptAtWork() &&
+           std::ranges::any_of(changes.GetObjectSets(),
+                               [](const auto& change) { return change.first->IsViewport(); });
 }
 
 LitKeyOwnerKind GetKeyOwnerKind(const CLitModifiable& object) {
@@ -333,7 +344,9 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
     const bool getsKeys = IsAutoKey() && !(core && LitIsViewApart(*core));
     if (!getsKeys && isAnimationMode && !IsRunning()) TouchObjectsOfMap(*changes);
     // What a track's value brings about in other properties is nobody's edit.
-    if (core && !m_bEvaluating) LitKeepEdit(*core, *changes);
+    if (!core || m_bEvaluating) return;
+    if (IsViewportEdited(*core, *changes)) DropMarkerThumbnails();
+    LitKeepEdit(*core, *changes);
 }
 
 void CLitKKeyframer::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,

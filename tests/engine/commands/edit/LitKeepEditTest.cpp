@@ -121,6 +121,22 @@ protected:
     LitRef<CLitCuttingPlane> m_plane;
 };
 
+TEST_F(LitKeepEditTest, PicturesOfMarkersFollowTheBackground) {
+    const auto marker = LitMake<CLitMarker>(0, "Start");
+    GetCore().GetKeyframer()->AddMarker(marker);
+    const auto dropsPicture = [&](const auto& act) {
+        marker->SetThumbnail(LitMake<CLitBufferColor>(QSize(1, 1)));
+        act();
+        return !marker->GetThumbnail();
+    };
+    EXPECT_TRUE(dropsPicture([&] {
+        m_document.Change(*m_document.m_viewport, Make<CLitPropColor>(u"Viewport.Bk.Color", BLUE));
+    }));
+    EXPECT_TRUE(dropsPicture([&] { m_document.Undo(); }));
+    EXPECT_TRUE(dropsPicture([&] { m_document.Redo(); }));
+    EXPECT_FALSE(dropsPicture([&] { Show(GetView(0)); })) << "It has the former one";
+}
+
 TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
     CLitLocation place;
     place.SetFrame(Document::MakeFrame({4, 5, 6}, 1, 1), false);
