@@ -74,7 +74,7 @@ void TintHovered(const LitOverlayPainter& painter, const CLitRenderer& renderer,
 void DrawHoverBox(const LitActorList& actors, const CLitColor& color) {
     CLitBBox box;
     for (CLitActor* const actor : actors)
-        if (!actor->Is2dOverlay()) box.Merge(actor->GetWorldBound());
+        if (IsOfProduct(*actor)) box.Merge(actor->GetWorldBound());
     glDepthFunc(GL_LESS);
     LitOverlayPainter::DrawBox(box, LIT_BBOX_OUTLINE, WithOpacity(color, 48));
     glDepthFunc(GL_GREATER);

@@ -42,8 +42,7 @@ CLitBBox GetSelectionBox(const std::vector<CLitKAssyGroup*>& groups) {
         CollectBranchActors(group, actors, false);
     CLitBBox shown, hidden;
     for (CLitActor* const actor : actors)
-        if (!actor->HasKind(NOTE_KINDS | LIT_KIND_GROUND | LIT_KIND_CUTTING_PLANE))
-            (actor->IsShown() ? shown : hidden).Merge(actor->GetWorldBound());
+        if (IsOfProduct(*actor)) (actor->IsShown() ? shown : hidden).Merge(actor->GetWorldBound());
     return shown.isEmpty() ? hidden : shown;
 }
 
