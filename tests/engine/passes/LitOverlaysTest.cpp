@@ -38,6 +38,12 @@ struct SquareWidget : CLitActor {
     bool m_bBack;
 };
 
+/// Stands in the scene without being a part.
+struct DrawnCurve : CLitActorMesh {
+    using CLitActorMesh::CLitActorMesh;
+    std::uint32_t GetKinds() const override { return LIT_KIND_PATH; }
+};
+
 struct ClockedProgressBar : CLitGLProgressBar {
     using CLitGLProgressBar::CLitGLProgressBar;
     std::int64_t GetTime() const override { return m_nNow; }
@@ -95,6 +101,30 @@ TEST_F(LitOverlaysTest, HighlightedPartsGlowAroundThemselvesOnly) {
              {QRect(51, 26, 48, 48), QRect(121, 26, 28, 48), QRect(0, 0, 200, 15)})
             EXPECT_EQ(lit.copy(same), plain.copy(same)) << same.x();
     }
+}
+
+TEST_F(LitOverlaysTest, OnlyPartsHaveCornersUnderThePointer) {
+    const auto part = AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
+    const auto curve = LitMake<DrawnCurve>(m_core.get());
+    curve->SetGeode(part->GetGeode());
+    GetRoot().AddChild(curve.get());
+    GetScene().AddActor(curve.get());
+    GetManager().AddActorToVisibilitySet(curve.get());
+    const auto hasCorners = [&](CLitActor& shown, CLitActor& hidden) {
+        GetManager().SetActorVisibilityMode(&hidden, LIT_MODE_HIDDEN);
+        GetManager().SetActorVisibilityMode(&shown, LIT_MODE_SHOWN);
+        Redraw();
+        m_viewport->OnMouseMove({{75, 50}});
+        EXPECT_EQ(&shown, GetSelections().GetHighlightedActor());
+        const QImage picture = Grab();
+        m_viewport->OnMouseLeave();
+        for (int x = 0; x < WIDTH; ++x)
+            for (int y = 0; y < HEIGHT; ++y)
+                if (HasHue(picture.pixelColor(x, y), 0)) return true;
+        return false;
+    };
+    EXPECT_TRUE(hasCorners(*part, *curve));
+    EXPECT_FALSE(hasCorners(*curve, *part));
 }
 
 TEST_F(LitOverlaysTest, NothingStaysHighlightedWhenTheViewGetsAnotherSize) {
