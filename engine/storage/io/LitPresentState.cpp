@@ -160,7 +160,8 @@ QString FindPresentState(const QString& document, const QString& reference, cons
         }
         // Unpacked there by hand, it lacks what it has in common with others.
         if (packed.HasState(present) &&
-            QFileInfo::exists(CLitIO::GetFolder(place) + u'/' + LIT_ENTRY_LINKED))
+            (LitIsKept(file) ||
+             QFileInfo::exists(CLitIO::GetFolder(place) + u'/' + LIT_ENTRY_LINKED)))
             continue;
         if (origins) origins->AddChosen(place);
         return place;

@@ -30,6 +30,9 @@ constexpr QChar HIDDEN = u'~';
 /// Leads from a folder to the package that was unpacked there.
 const QString PACKAGE_OF_FOLDER = QStringLiteral("~package");
 
+/// Begins the names of links to packages that the one which brought them goes on meaning.
+const QString KEPT = QStringLiteral("~kept ");
+
 /// Begins the references of locked packages to what they have had inside them: nobody can read
 /// their own ones.
 const QString OF_ENTRY = QStringLiteral("entry:");
@@ -438,9 +441,19 @@ void LitLinkedPackages::Explore(std::size_t index) {
                                                 reference);
             continue;
         }
-        const QString present = FindPresent(document.m_file, summary, reference, file, passwords);
+        // What came in a package is looked for beside that, by its name.
+        const QString name = CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
+        const QString present =
+            document.m_package.isEmpty()
+                ? FindPresent(document.m_file, summary, reference, file, passwords)
+                : LitFindPresentState(document.m_package, name, {}, file, passwords);
+        const std::size_t count = m_documents.size();
         const std::size_t linked =
             Find(present, GetPlace(document.m_place, reference), document.m_bundle);
+        if (linked == count && present == file)
+            m_documents[linked].m_package = document.m_package.isEmpty()
+                                                ? CLitIO::FindUnpackedDocument(document.m_file)
+                                                : document.m_package;
         m_documents[index].m_links[reference] = linked;
         if (present == file) continue;
         AddRoom(present);
@@ -710,6 +723,38 @@ QString LitGetDocumentName(const QString& path) {
 void LitSetPackageOfFolder(const QString& folder, const QString& package) {
     if (QFileInfo::exists(folder + u'/' + LIT_ENTRY_LINKED))
         QFile::link(GetKey(package), folder + u'/' + PACKAGE_OF_FOLDER);
+}
+
+void LitKeepChanged(const QString& folder, const QString& package, const QStringList& passwords) {
+    if (LitIsPassingFile(package)) return;
+    const std::map<QString, Files> list = ReadList(folder);
+    std::set<QString> kept;
+    const auto isLater = [&](const QString& reference, const QString& file) {
+        const auto packed = LitReadPackageSaves(file, passwords);
+        const QString name = LitGetDocumentName(file);
+        for (const QString& place : {CLitIO::GetFolder(package) + u'/' + name, reference})
+            if (const auto present = LitReadPackageSaves(place, passwords);
+                packed.HasState(present) && !present.HasState(packed))
+                return true;
+        return false;
+    };
+    std::set<QString> known{package};
+    for (const auto& [holder, files] : list)
+        for (const auto& [reference, file] : files)
+            if (known.insert(file).second && isLater(reference, file)) kept.insert(file);
+    // What leads there does so only from here.
+    for (std::size_t size = 0; size < kept.size();) {
+        size = kept.size();
+        for (const auto& [holder, files] : list)
+            if (std::ranges::any_of(files, [&](const auto& f) { return kept.contains(f.second); }))
+                kept.insert(folder + u'/' + holder);
+    }
+    for (const QString& file : kept)
+        QFile::link(file, folder + u'/' + KEPT + CLitIO::GetFileName(file));
+}
+
+bool LitIsKept(const QString& file) {
+    return QFileInfo(CLitIO::GetFolder(file) + u'/' + KEPT + CLitIO::GetFileName(file)).isSymLink();
 }
 
 Files LitListBeside(const QString& package, const QString& folder) {

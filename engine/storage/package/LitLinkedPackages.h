@@ -71,6 +71,8 @@ private:
         QString m_entry = {};
         /// The linked package in which it came.
         std::size_t m_bundle = 0;
+        /// Of what was unpacked here, the package that the user has. Empty for others.
+        QString m_package = {};
         /// From its references.
         std::map<QString, std::size_t> m_links = {};
         Saves m_saves = {};
@@ -142,6 +144,13 @@ QString LitGetDocumentName(const QString& path);
 
 /// The package was unpacked into the folder: those inside it may lead to it.
 void LitSetPackageOfFolder(const QString& folder, const QString& package);
+/// When a package comes back, a document in it may have been changed of which its author has the
+/// older state. What leads there counts as it came, though he has the same: his leads to the older.
+/// @{
+/// The package was unpacked into the folder.
+void LitKeepChanged(const QString& folder, const QString& package, const QStringList& passwords);
+bool LitIsKept(const QString& file);
+/// @}
 /// The files to which a package leads without having them inside it, by its references. It was
 /// unpacked into the folder.
 LitLinkedPackages::Files LitListBeside(const QString& package, const QString& folder);

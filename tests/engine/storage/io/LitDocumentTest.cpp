@@ -1750,6 +1750,46 @@ TEST_F(LitHandbookTest, what_a_chapter_leads_to_counts_beside_the_handbook_that_
     EXPECT_TRUE(HasState(*OpenDocument(Follow(*sentChapter, "c")), "later"));
 }
 
+TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind_its_chapters) {
+    QDir folder(m_folder.path());
+    const auto walk = [](LitRef<CLitVornic> core) {
+        for (const char* const name : {"b", "c", "d"}) {
+            CLitIOManager& io = *core->GetIOManager();
+            const QString link = QString(Part(*core, name)->GetLink().m_strValue).remove("file://");
+            const QString file = LitFindLinkedFile(io, link, io.FindResourceFile(link));
+            const LitRef<CLitVornic> next = MakeDocument();
+            next->GetIOManager()->KeepWorkFolder(file);
+            next->GetIOManager()->OpenModel(file);
+            next->GetSceneManager()->UpdateScene();
+            core = next;
+        }
+        return core;
+    };
+    for (const char* const name : {"home", "mail"})
+        folder.mkdir(name);
+    SaveChapter("home/d", {});
+    SaveChapter("home/c", {"home/d"});
+    SaveChapter("home/b", {"home/c"});
+    SaveChapter("home/a", {"home/b"});
+    ASSERT_TRUE(folder.rename("home", "away"));
+    ASSERT_TRUE(QFile::copy(At("away/a.vrk"), At("mail/a.vrk")));
+    const LitRef<CLitVornic> changed = walk(OpenDocument(At("mail/a.vrk")));
+    AddGroup(*changed, *changed->GetSceneManager()->GetAssyRoot(), "later", "later");
+    Save(*changed, "mail/d.vrk");
+    Save(*OpenDocument(At("mail/a.vrk")), "mail/a.vrk");
+    QFile::remove(At("mail/d.vrk"));
+
+    ASSERT_TRUE(folder.rename("away", "home"));
+    QFile::remove(At("home/a.vrk"));
+    ASSERT_TRUE(QFile::rename(At("mail/a.vrk"), At("home/a.vrk")));
+    EXPECT_TRUE(HasState(*walk(OpenDocument(At("home/a.vrk"))), "later"));
+    // Also for whoever gets the next one.
+    Save(*OpenDocument(At("home/a.vrk")), "home/a.vrk");
+    ASSERT_TRUE(QFile::rename(At("home/a.vrk"), At("mail/a.vrk")));
+    ASSERT_TRUE(folder.rename("home", "away"));
+    EXPECT_TRUE(HasState(*walk(OpenDocument(At("mail/a.vrk"))), "later"));
+}
+
 TEST_F(LitHandbookTest, who_names_a_file_of_this_computer_doesnt_get_it) {
     SaveChapter("a", {});
     SaveChapter("a", {});
