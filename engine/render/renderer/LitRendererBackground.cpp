@@ -33,6 +33,10 @@
 
 namespace {
 
+/// Stands for an opaque background while motion blur is on: that would leave nothing of the frames
+/// before.
+constexpr std::uint8_t BLURRED = 16;
+
 /// How the background's image lies in the viewport.
 enum LitImageFill : std::int32_t { LIT_FILL_FIT = 0, LIT_FILL_STRETCH = 1, LIT_FILL_SPHERE = 2 };
 
@@ -219,8 +223,9 @@ void CLitRenderer::PaintBackgroundImage(bool flip) {
     const LitFlatDrawing flat(flip);
     const Textured textured(m_backgroundTexture.get());
     if (!textured) return;
-    // With motion blur the opacity is that of the whole frame.
-    const std::uint8_t alpha = m_background.m_bMotionBlur ? 255 : m_background.m_nAlpha;
+    // As without motion blur, which pictures for others don't have.
+    const bool isOpaque = m_background.m_bMotionBlur && m_background.m_nAlpha == BLURRED;
+    const std::uint8_t alpha = isOpaque ? 255 : m_background.m_nAlpha;
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
     glColor4ub(255, 255, 255, alpha);
     glEnable(GL_BLEND);
@@ -267,9 +272,6 @@ void CLitRenderer::PaintSurroundings() {
 void CLitRenderer::SetMotionBlur(bool on) {
     if (on == m_background.m_bMotionBlur) return;
     m_background.m_bMotionBlur = on;
-    // An opaque background would leave nothing of the frames before, and this one little of an
-    // image.
-    constexpr std::uint8_t BLURRED = 16;
     if (m_background.m_nAlpha == (on ? 255 : BLURRED)) m_background.m_nAlpha = on ? BLURRED : 255;
 }
 

@@ -134,8 +134,11 @@ TEST_F(LitRendererBackgroundTest, ShowsAnImageAsItFits) {
     }
     GetRenderer().m_background.m_nImageFillMode = 1;
     GetRenderer().m_background.m_nAlpha = 128;
-    RenderBackground();
-    ExpectNear({228, 110, 120, 128}, 1, 98, 20);
+    for (const bool blurs : {true, false}) {
+        GetRenderer().SetMotionBlur(blurs);
+        RenderBackground();
+        ExpectNear({228, 110, 120, 128}, 1, 98, 20);
+    }
     GetRenderer().SetBackgroundImage(nullptr);
     RenderBackground();
     ExpectNear({200, 220, 240, 0}, 100, 50);
