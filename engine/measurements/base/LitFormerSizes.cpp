@@ -130,7 +130,7 @@ public:
         if (radius > 0) return radius;
         for (const float kind : {LIT_ON_EDGE, LIT_WITHIN_EDGE, LIT_ON_ROUND_FACE})
             if (IsOnCurve(point, kind)) return kind;
-        const CLitIntersectResult face = FindFace({point, ASIDE});
+        const CLitIntersectResult face = FindFace(point);
         return IsNear(point, face.m_vSurfacePoint) && IsFlatAt({point, face.m_vNormal})
                    ? LIT_ON_FACE
                    : 0;
@@ -141,21 +141,24 @@ public:
         const sglVec3f& point = anchor.GetOrigin();
         if (feature == LitAnchored::PLANE) {
             const CLitAxis normal = GetNormal(anchor);
-            const CLitIntersectResult face = FindFace(normal);
+            const CLitIntersectResult face = FindFace(point);
             return IsNear(point, face.m_vSurfacePoint) &&
                    std::ranges::all_of(face.m_vTriangle, [&](const sglVec3f& corner) {
                        return IsInPlane(corner, normal);
                    });
         }
         if (feature == LitAnchored::LINE) return HasLine({point, anchor.GetXAxis()});
-        if (kind == LIT_ON_FACE) return IsNear(point, FindFace({point, ASIDE}).m_vSurfacePoint);
-        return kind == LIT_AT_CORNER || kind > 0 ? HasPoint(point, kind) : IsOnCurve(point, kind);
+        const auto isOnFace = [&] { return IsNear(point, FindFace(point).m_vSurfacePoint); };
+        if (kind > 0 || kind == LIT_AT_CORNER) return HasPoint(point, kind);
+        if (kind == LIT_ON_FACE) return isOnFace();
+        // Once its points were rounded, a mesh may not let its edges be recognized.
+        return IsOnCurve(point, kind) ||
+               (kind == LIT_ON_ROUND_FACE ? isOnFace() : HasPoint(point, LIT_AT_CORNER));
     }
 
     /// A corner, or the centre of a circle.
     bool HasPoint(const sglVec3f& point, float kind) const {
         const float radius = std::max(kind, 0.0f);
-        // Not every mesh lets its edges be recognized.
         std::vector<sglVec3f> rim;
         const auto isComplete = [&](const sglVec3f& vertex) {
             if (std::abs(vertex.distance(point) - radius) <= m_fTolerance)
@@ -190,9 +193,6 @@ public:
     }
 
 private:
-    /// Along no edge or face that parts usually have.
-    static constexpr sglVec3f ASIDE{0.36f, 0.48f, 0.8f};
-
     static CLitAxis GetNormal(const CLitAnchor& anchor) {
         return {anchor.GetOrigin(), anchor.GetXAxis().cross(anchor.GetYAxis())};
     }
@@ -221,13 +221,13 @@ private:
         return false;
     }
 
-    /// What of the part's surface lies nearest to the origin.
-    CLitIntersectResult FindFace(const CLitAxis& axis) const {
+    /// What of the part's surface lies nearest to the point.
+    CLitIntersectResult FindFace(const sglVec3f& point) const {
         std::vector<sglDrawable*> drawables;
         for (const auto& drawable : m_part.GetDrawables())
             drawables.push_back(drawable.get());
         CLitIntersectResult face;
-        CLitIntersect::IntersectDrawables(drawables, axis, axis.GetOrigin(), face,
+        CLitIntersect::IntersectDrawables(drawables, {point, {}}, point, face,
                                           std::numeric_limits<double>::infinity(), false);
         return face;
     }

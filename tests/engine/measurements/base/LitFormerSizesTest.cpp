@@ -233,6 +233,22 @@ TEST_F(LitFormerSizesTest, AreToldUntilTheDocumentIsSaved) {
     }
 }
 
+TEST_F(LitFormerSizesTest, OnRoundFacesAreNotToldBecauseTheirMeshWasRounded) {
+    test::Corners corners = test::MakeTubeCorners(0.3f, 0, 1.6f);
+    for (sglVec3f& corner : corners)
+        corner = {corner.z, corner.x, corner.y};
+    // The larger the part, the coarser.
+    for (const sglVec3f& corner : test::MakeCubeCorners())
+        corners.push_back(corner * 0.1f - sglVec3f{3, 3, 3});
+    test::AddSolid(*m_core, corners);
+    for (const sglVec3f& point : {sglVec3f{0.3f, 0.13f, 0.27f}, sglVec3f{-0.41f, -0.21f, 0.21f}})
+        EXPECT_NE(Measure<CLitQueryText1Point>({point}, {}, LitLabelMode::COORDINATES), "");
+    m_core->GetIOManager()->SetIOCompressionBits(8);
+    SaveAtRestAndReopen();
+    TellOfChangedParts(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+}
+
 TEST_F(LitFormerSizesTest, OfSomePartsAreToldOnceOneOfThemHasGrown) {
     const auto makePart = [](float left, float width) {
         test::Corners corners = test::MakeCubeCorners();
