@@ -51,8 +51,8 @@ void StoreFormerPaths(const std::vector<CLitAssyNode*>& nodes, const LitFormerNo
     for (CLitAssyNode* const node : nodes) {
         const auto same = known.find(node);
         if (same == known.end()) continue;
-        const auto& [identifier, path, formerPaths] = same->second;
-        QStringList paths = formerPaths.split(u'#', Qt::SkipEmptyParts);
+        const QString& path = same->second.m_path;
+        QStringList paths = same->second.m_formerPaths.split(u'#', Qt::SkipEmptyParts);
         // What led to its group leads on to the node.
         const auto group = known.find(node->GetParent());
         const QString way =
@@ -62,6 +62,12 @@ void StoreFormerPaths(const std::vector<CLitAssyNode*>& nodes, const LitFormerNo
         paths.removeDuplicates();
         server.AddFormerPaths(*node, paths);
     }
+}
+
+/// Of equal names in several groups each has a mark of its group, which no other part changes.
+QString MarkName(const QString& name, const CLitAssyGroup& group) {
+    constexpr qsizetype MARK_LENGTH = 8;
+    return name + u'_' + MD5HexString(group.GetIdent()).left(MARK_LENGTH);
 }
 
 sglMatrixd ToMatrix(const Transform& t) {
@@ -158,7 +164,7 @@ platform::XmlDocument CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormer
     std::set<std::pair<const CLitAssyGroup*, QString>> taken;
     for (CLitAssyNode* const node : nodes) {
         if (const auto same = known.find(node);
-            same != known.end() &&
+            same != known.end() && !same->second.m_bDivided &&
             taken.emplace(node->GetParent(), same->second.m_identifier).second) {
             node->SetName(same->second.m_identifier);
             continue;
@@ -167,17 +173,42 @@ platform::XmlDocument CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormer
             node->SetName(NewIdString());
             continue;
         }
-        // A view finds what stood at the top by its name alone: no other node may have that. Of
-        // equal names in several groups each has a mark of its group, which no other part changes.
-        constexpr qsizetype MARK_LENGTH = 8;
+        // A view finds what stood at the top by its name alone: no other node may have that.
         const CLitAssyGroup* const group = node->GetParent();
-        if (group != &root)
-            node->SetName(node->GetName() + u'_' +
-                          MD5HexString(group->GetIdent()).left(MARK_LENGTH));
+        if (group != &root) node->SetName(MarkName(node->GetName(), *group));
         CLitSceneManager::AssignIdents(node, false, used);
     }
     StoreFormerPaths(nodes, known, *m_core->GetObjGlobalServer());
+    if (type != 0) NameNewBodies(found, used);
     return found.NameGroups();
+}
+
+void CLitBkToVrk::NameNewBodies(const LitFoundNodes& found, CLitIO::IdentifierTable& used) const {
+    for (const auto& [component, part] : m_converted) {
+        std::vector<CLitAssyNode*> added;
+        const LitFormerNode* former = nullptr;
+        int count = 0;
+        for (CLitAssyNode& child : part->GetChildren()) {
+            if (!child.IsActor() || child.AsKGroup()->GetNodeType() != 0) continue;
+            ++count;
+            const auto same = found.m_nodes.find(&child);
+            if (same == found.m_nodes.end())
+                added.push_back(&child);
+            else if (!former)
+                former = &same->second;
+        }
+        if (count < 2 || added.empty() || !part->GetParent()) continue;
+        QStringList paths;
+        if (former)
+            paths = former->m_formerPaths.split(u'#', Qt::SkipEmptyParts);
+        else if (const QString name = component->commonName(); !name.isEmpty())
+            // An only one is called after the part.
+            paths << part->GetIdent() + u'.' +
+                         CLitIO::BuildNodeIdentifier(MarkName(name, *part), used,
+                                                     CLitIO::LIT_IDENT_ACTOR);
+        for (CLitAssyNode* const body : added)
+            m_core->GetObjGlobalServer()->AddFormerPaths(*body, paths);
+    }
 }
 
 platform::XmlDocument CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {

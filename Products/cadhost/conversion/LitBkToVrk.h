@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/storage/io/LitIO.h"
 #include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
 #include "Products/cadhost/LitBkDocumentWriter.h"
@@ -13,6 +14,7 @@ class CLitKAssyRoot;
 class LitBodyConverter;
 class LitFormerExport;
 class LitSharedGeometry;
+struct LitFoundNodes;
 namespace platform {
 class XmlDocument;
 }
@@ -69,6 +71,8 @@ private:
     /// As in the document that is replaced, and by the names in the CAD program as in every other
     /// export of the model: what was stored for one of them finds its objects in the next.
     platform::XmlDocument Identify(CLitKAssyRoot& root, const LitFormerExport& former);
+    /// What other documents say of the only body of a part holds for all that it has got since.
+    void NameNewBodies(const LitFoundNodes& found, CLitIO::IdentifierTable& used) const;
     bool Write(const QString& path, CLitKAssyRoot& root);
     void UseBox(const std::optional<platform::cad::Box>& box);
     void TraverseComponent(const platform::cad::Component& component, CLitAssyGroup& parent,

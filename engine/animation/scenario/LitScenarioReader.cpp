@@ -160,7 +160,8 @@ bool LitScenarioReader::SuitsDocument(const QString& path) {
         for (const platform::XmlElement& element : section) {
             const QString identifier = element.attribute("NetGuid");
             if (identifier.isEmpty()) continue;
-            if (FindOfRoot(identifier) || (parts && parts->FindOrAwait(identifier))) return true;
+            if (!FindOfRoot(identifier).empty() || (parts && parts->FindOrAwait(identifier)))
+                return true;
             namesParts = true;
         }
     return !namesParts || root.child("ScenarioChilds").firstChild();
@@ -303,18 +304,20 @@ CLitModifiable& LitScenarioReader::ChooseNamesake(CLitModifiable& object,
     return meant == others.end() ? *others.front() : **meant;
 }
 
-CLitModifiable* LitScenarioReader::FindOfRoot(const QString& identifier) {
+std::vector<CLitModifiable*> LitScenarioReader::FindOfRoot(const QString& identifier) {
+    std::vector<CLitModifiable*> named;
     if (m_eRole == MERGED) {
         CLitKAssyGroup* const object = m_scopes.Find(identifier);
-        return object ? object : FindByPath(identifier);
+        if (CLitKAssyGroup* const group = object ? object : FindByPath(identifier))
+            named.push_back(group);
+        return named;
     }
     const CLitObjGlobalServer& server = *m_core.GetObjGlobalServer();
-    if (CLitModifiable* const object = server.FindModifiable(identifier)) return object;
+    server.CollectModifiables(identifier, named);
     // Or by the path that it had when the animation was made.
     const CLitLoadContext context;
-    std::vector<CLitModifiable*> named;
-    server.CollectNamed(identifier, LIT_MATCH_IDENTIFIER, &context, named);
-    return named.empty() ? nullptr : named.front();
+    if (named.empty()) server.CollectNamed(identifier, LIT_MATCH_IDENTIFIER, &context, named);
+    return named;
 }
 
 CLitKAssyGroup* LitScenarioReader::FindByPath(const QString& identifier) const {
@@ -336,10 +339,7 @@ std::vector<CLitKAssyGroup*> LitScenarioReader::Match(const QString& identifier)
 }
 
 std::vector<CLitModifiable*> LitScenarioReader::FindObjects(const QString& identifier) {
-    if (IsReadingRoot()) {
-        CLitModifiable* const object = FindOfRoot(identifier);
-        return object ? std::vector{object} : std::vector<CLitModifiable*>();
-    }
+    if (IsReadingRoot()) return FindOfRoot(identifier);
     const std::vector<CLitKAssyGroup*> groups = Match(identifier);
     return {groups.begin(), groups.end()};
 }
@@ -398,7 +398,7 @@ void LitScenarioReader::AddTracks(CLitModifiable& object, CLitTrackMap tracks) {
 CLitModifiable* LitScenarioReader::ResolveInScope(const QString& identifier) {
     // "Wheel" must not be taken for "Spare.Wheel" where the whole identifier is meant.
     if (IsReadingRoot())
-        if (CLitModifiable* const object = FindOfRoot(identifier)) return object;
+        if (const auto named = FindOfRoot(identifier); !named.empty()) return named.front();
     const std::vector<CLitKAssyGroup*> groups = Match(identifier);
     return groups.empty() ? nullptr : groups.front();
 }

@@ -116,8 +116,8 @@ private:
     bool ReadChildren(const platform::XmlElement& root, LitScenarioTracks& tracks,
                       std::int32_t& duration);
     bool IsReadingRoot() const { return m_eRole != PRODUCT && m_chain.size() == 1; }
-    /// By the identifier that it has in the root's file.
-    CLitModifiable* FindOfRoot(const QString& identifier);
+    /// By the identifier that they have in the root's file.
+    std::vector<CLitModifiable*> FindOfRoot(const QString& identifier);
     /// Those in scope whose identifiers end so.
     std::vector<CLitKAssyGroup*> Match(const QString& identifier);
     /// By its path in the file that is read first, also when a linked product has it in another

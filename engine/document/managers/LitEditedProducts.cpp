@@ -424,14 +424,19 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
              element = next) {
             next = element.nextSibling();
             // It may have been in another group when the document was saved.
-            auto* const object =
-                dynamic_cast<CLitAssyNode*>(core->GetObjGlobalServer()->FindModifiable(
-                    above->GetIdent() + u'.' + element.attribute("Ident")));
-            if (!object) continue;
-            Change(*object, element, *above, product->m_context);
-            if (element.hasAttribute(COMMON))
-                common[object] = element.attribute(COMMON).split(u' ');
-            element.remove();
+            std::vector<CLitModifiable*> named;
+            core->GetObjGlobalServer()->CollectModifiables(
+                above->GetIdent() + u'.' + element.attribute("Ident"), named);
+            bool isFound = false;
+            for (CLitModifiable* const modifiable : named) {
+                auto* const object = dynamic_cast<CLitAssyNode*>(modifiable);
+                if (!object) continue;
+                isFound = true;
+                Change(*object, element, *above, product->m_context);
+                if (element.hasAttribute(COMMON))
+                    common[object] = element.attribute(COMMON).split(u' ');
+            }
+            if (isFound) element.remove();
         }
         if (!common.empty()) CompleteNewParts(common, loaded, *above);
     }
@@ -513,7 +518,8 @@ void LitEditedProducts::NameContent(CLitAssyGroup& group, CLitKAssyGroup& conten
         const LitFoundNodes found = FindFormerNodes(former, *root);
         CLitIO::IdentifierTable used = found.ListIdentifiers();
         for (CLitAssyNode* const node : nodes)
-            if (const auto same = found.m_nodes.find(node); same != found.m_nodes.end())
+            if (const auto same = found.m_nodes.find(node);
+                same != found.m_nodes.end() && !same->second.m_bDivided)
                 node->SetName(same->second.m_identifier);
             else
                 CLitSceneManager::AssignIdents(node, false, used);

@@ -71,7 +71,7 @@ struct CLitObjGlobalServer::Names {
     FormerNames m_formerNames;
 
     // Present paths of nodes by former ones, and the other way round.
-    std::unordered_map<QString, QString> m_movedNodes;
+    std::unordered_map<QString, QStringList> m_movedNodes;
     std::unordered_multimap<QString, QString> m_formerPaths;
 
     // Registered objects by identifier, then the nodes of the current root, parents first.
@@ -95,21 +95,30 @@ struct CLitObjGlobalServer::Names {
     }
 
     /// Where a node is now that was at the path, alone or with a group above it; empty when nobody
-    /// knows.
-    QString GetPresentPath(const QString& path) const {
-        for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'.', end - 1))
-            if (const auto moved = m_movedNodes.find(path.left(end)); moved != m_movedNodes.end())
-                return moved->second + path.sliced(end);
+    /// knows. It may have become several.
+    QStringList GetPresentPaths(const QString& path) const {
+        for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'.', end - 1)) {
+            const auto moved = m_movedNodes.find(path.left(end));
+            if (moved == m_movedNodes.end()) continue;
+            QStringList present = moved->second;
+            for (QString& next : present)
+                next += path.sliced(end);
+            return present;
+        }
         return {};
     }
-    CLitAssyNode* FindMoved(const CLitAssyRoot& root, QString path) const {
+    void CollectMoved(const CLitAssyRoot& root, QString path,
+                      std::vector<CLitModifiable*>& list) const {
         // Nodes may have changed places, or been moved several times.
         for (std::size_t i = 0; i < m_movedNodes.size(); ++i) {
-            path = GetPresentPath(path);
-            if (path.isEmpty()) return nullptr;
-            if (CLitAssyNode* const node = root.FindByPath(path)) return node;
+            const QStringList present = GetPresentPaths(path);
+            if (present.isEmpty()) return;
+            const std::size_t known = list.size();
+            for (const QString& next : present)
+                if (CLitAssyNode* const node = root.FindByPath(next)) list.push_back(node);
+            if (list.size() > known) return;
+            path = present.front();
         }
-        return nullptr;
     }
 
     /// The first node below a group that had the same name as the one that is there now.
@@ -209,6 +218,22 @@ CLitAssyRoot* CLitObjGlobalServer::GetCurrentRoot() const {
 void CLitObjGlobalServer::OnRootGone(CLitAssyRoot* root) { std::erase(m_servedRoots, root); }
 
 CLitModifiable* CLitObjGlobalServer::FindModifiable(const QString& identifier) const {
+    if (CLitModifiable* const object = FindPresent(identifier)) return object;
+    std::vector<CLitModifiable*> moved;
+    if (const CLitAssyRoot* const root = GetCurrentRoot())
+        m_names->CollectMoved(*root, identifier, moved);
+    return moved.empty() ? nullptr : moved.front();
+}
+
+void CLitObjGlobalServer::CollectModifiables(const QString& identifier,
+                                             std::vector<CLitModifiable*>& list) const {
+    if (CLitModifiable* const object = FindPresent(identifier))
+        list.push_back(object);
+    else if (const CLitAssyRoot* const root = GetCurrentRoot())
+        m_names->CollectMoved(*root, identifier, list);
+}
+
+CLitModifiable* CLitObjGlobalServer::FindPresent(const QString& identifier) const {
     if (identifier.isEmpty()) return nullptr;
     CLitAssyRoot* const root = GetCurrentRoot();
     if (identifier == u"-1") return root;
@@ -217,21 +242,27 @@ CLitModifiable* CLitObjGlobalServer::FindModifiable(const QString& identifier) c
 
     // Mostly only one node has the last name, which is cheaper to check than to go down to.
     CLitAssyNode* const node = root->FindByName(LastName(identifier));
-    if (!node && !identifier.contains(u'.')) return m_names->FindMoved(*root, identifier);
+    if (!node && !identifier.contains(u'.')) return nullptr;
     const bool isOnly = node && !node->GetNextNamesake();
     if (isOnly && IsAtPath(node, root, identifier, true)) return node;
-    CLitAssyNode* const found = root->FindByPath(identifier);
-    return found ? found : m_names->FindMoved(*root, identifier);
+    return root->FindByPath(identifier);
 }
 
 void CLitObjGlobalServer::AddFormerPaths(CLitAssyNode& node, const QStringList& paths) {
     const CLitAssyRoot* const root = GetCurrentRoot();
     const QString present = node.GetIdent();
     for (const QString& path : paths) {
-        QString& known = m_names->m_movedNodes[path];
-        // A copy doesn't take the place of its original.
-        if (known == present || (root && !known.isEmpty() && root->FindByPath(known))) continue;
-        known = present;
+        QStringList& known = m_names->m_movedNodes[path];
+        if (known.contains(present)) continue;
+        const CLitAssyNode* const other =
+            root && !known.isEmpty() ? root->FindByPath(known.front()) : nullptr;
+        // A copy doesn't take the place of its original, but the only body of a part may have
+        // become several.
+        const bool areBodies =
+            other && other->IsActor() && node.IsActor() && other->GetParent() == node.GetParent();
+        if (other && !areBodies) continue;
+        if (!other) known.clear();
+        known.append(present);
         m_names->m_formerPaths.emplace(present, path);
     }
 }
@@ -320,11 +351,13 @@ void CLitObjGlobalServer::CollectNamed(const QString& identifier, std::uint32_t 
                                        std::vector<CLitModifiable*>& list) const {
     const QString path = GetFullPath(identifier, context);
     const bool isInside = context && !context->m_identifierPrefix.isEmpty();
+    const std::size_t before = list.size();
     CLitModifiable* object = nullptr;
     if (identifier == u"-1" && context && !isInside)
         object = m_roots.Find(context->m_rootName);
     else
-        object = FindModifiable(path);
+        CollectModifiables(path, list);
+    if (list.size() > before) return;
     // Cameras, hot spots and the like belong to no group.
     if (!object && isInside) {
         const auto name = context->m_names.find(identifier);

@@ -69,6 +69,8 @@ public:
     /// @{
     /// "-1" is the current root. A name alone finds registered objects and top-level nodes.
     CLitModifiable* FindModifiable(const QString& identifier) const;
+    /// Appends it, and all bodies of a part that had a single one when that was called so.
+    void CollectModifiables(const QString& identifier, std::vector<CLitModifiable*>& list) const;
     /// Where the node was in earlier states of its document. It is also found there, as is what
     /// lies below it, unless something else is there now.
     /// @{
@@ -158,6 +160,8 @@ private:
     template <class Function>
     void VisitBySuffix(QStringView names, const Function& function) const;
     bool IsRegistered(const CLitAssyNode* node) const;
+    /// Not by a former path.
+    CLitModifiable* FindPresent(const QString& identifier) const;
     Names& UpdateDisplayNames() const;
 
     CLitServer<CLitModifiable> m_objects;

@@ -335,17 +335,17 @@ bool IsAssembly(CLitAssyNode& node) {
     return group && group->GetNodeType() == ASSEMBLY;
 }
 
-/// Null unless the part has no other.
-CLitAssyNode* FindOnlyBody(CLitAssyGroup& part) {
+/// Empty for all but parts. A document may hold a single one, which is its root then.
+std::vector<CLitAssyNode*> ListBodies(CLitAssyGroup& part) {
     const CLitKAssyGroup* const group = part.AsKGroup();
-    if (!group || group->GetNodeType() != PART) return nullptr;
-    CLitAssyNode* only = nullptr;
+    if (!group || (group->GetNodeType() != PART && !part.AsRoot())) return {};
+    std::vector<CLitAssyNode*> bodies;
     for (CLitAssyNode& child : part.GetChildren()) {
         if (!IsGeometry(child)) continue;
-        if (only) return nullptr;
-        only = &child;
+        if (!child.IsActor() || child.AsKGroup()->GetNodeType() != 0) return {};
+        bodies.push_back(&child);
     }
-    return only && only->IsActor() ? only : nullptr;
+    return bodies;
 }
 
 /// Finds the nodes that were there before, beginning with those about which there is no doubt.
@@ -364,7 +364,8 @@ public:
                 Read(pair);
             }
         } while (MatchNumbers(true) || MatchRegrouped(false) || MatchNumbers(false) ||
-                 MatchRegrouped(true) || (m_bExport && (MatchRenamed() || MatchReplaced())));
+                 MatchRegrouped(true) ||
+                 (m_bExport && (MatchRenamed() || MatchReplaced() || MatchUnited())));
         if (m_bExport)
             for (const GroupNodes& group : m_groups)
                 for (const auto& [name, nodes] : group.m_parts)
@@ -399,6 +400,7 @@ private:
     bool MatchRegrouped(bool moved);
     bool MatchRenamed();
     bool MatchReplaced();
+    bool MatchUnited();
     void CountOn(const EqualNodes& nodes) const;
     LitFoundNodes Finish();
     XmlElement Note(const Former& former, const XmlElement& parent);
@@ -445,12 +447,19 @@ void Comparison::Read(const GroupPair& pair) {
     GroupNodes& all = m_groups.emplace_back();
     all.m_pair = pair;
     const std::vector<Former> formerNodes = ListFormer(pair.m_former, pair.m_formerPath);
-    // It is the same whatever the CAD program or the user calls it.
-    CLitAssyNode* const body = FindOnlyBody(*pair.m_pGroup);
-    if (body && !IsKnown(*body) && formerNodes.size() == 1 && !IsTaken(formerNodes.front()) &&
-        formerNodes.front().m_node.rawName() != "CLitAssyGroup")
-        Take(*body, Combine(pair.m_place, GetPlace(*body)), formerNodes.front(),
-             Combine(pair.m_formerPlace, formerNodes.front().m_place));
+    // The only body is the same whatever the CAD program or the user calls it. What was done to it
+    // was done to the part, and holds for all bodies that this has now.
+    if (formerNodes.size() == 1 && !IsTaken(formerNodes.front()) &&
+        formerNodes.front().m_node.rawName() != "CLitAssyGroup") {
+        Former former = formerNodes.front();
+        const std::vector<CLitAssyNode*> bodies = ListBodies(*pair.m_pGroup);
+        former.m_known.m_bDivided = bodies.size() > 1;
+        if (m_bExport || (bodies.size() == 1 && !pair.m_pGroup->AsRoot()))
+            for (CLitAssyNode* const body : bodies)
+                if (!IsKnown(*body))
+                    Take(*body, Combine(pair.m_place, GetPlace(*body)), former,
+                         Combine(pair.m_formerPlace, former.m_place));
+    }
     for (CLitAssyNode& child : pair.m_pGroup->GetChildren()) {
         if (!IsGeometry(child)) continue;
         const InstanceName name = GetName(child);
@@ -663,6 +672,25 @@ bool Comparison::MatchReplaced() {
             continue;
         Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
              Combine(group.m_pair.m_formerPlace, former.m_place));
+        isFound = true;
+    }
+    return isFound;
+}
+
+/// A part that has a single body again may have got it from all those that it had.
+bool Comparison::MatchUnited() {
+    bool isFound = false;
+    for (const GroupNodes& group : m_groups) {
+        const GroupPair& pair = group.m_pair;
+        const std::vector<CLitAssyNode*> bodies = ListBodies(*pair.m_pGroup);
+        if (bodies.size() != 1 || IsKnown(*bodies.front())) continue;
+        const std::vector<Former> formerNodes = ListFormer(pair.m_former, pair.m_formerPath);
+        const auto first = std::ranges::find_if(formerNodes, [this](const Former& former) {
+            return former.m_node.rawName() != "CLitAssyGroup" && !IsTaken(former);
+        });
+        if (first == formerNodes.end()) continue;
+        Take(*bodies.front(), Combine(pair.m_place, GetPlace(*bodies.front())), *first,
+             Combine(pair.m_formerPlace, first->m_place));
         isFound = true;
     }
     return isFound;

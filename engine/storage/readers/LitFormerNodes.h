@@ -19,6 +19,9 @@ struct LitFormerNode {
     QString m_path;
     /// Those that it had before, with "#" between them.
     QString m_formerPaths;
+    /// It was the only body of its part, which has several now: this one and others, all of them
+    /// under new identifiers.
+    bool m_bDivided = false;
 };
 /// By the nodes that are there now.
 using LitFormerNodes = std::unordered_map<const CLitAssyNode*, LitFormerNode>;

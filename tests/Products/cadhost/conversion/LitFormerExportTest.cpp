@@ -1,9 +1,12 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -290,7 +293,7 @@ TEST_F(LitFormerExportTest, EqualNamesInOnePlaceAreToldApartBySize) {
         EXPECT_EQ(identifier, known.at(size)) << size.first << ' ' << size.second;
 }
 
-TEST_F(LitFormerExportTest, TheFirstBodyOfAPartKeepsItsIdentifier) {
+TEST_F(LitFormerExportTest, TheFirstBodyOfAPartIsFoundAsBefore) {
     for (const QString name : {"Bracket", "100-200-12"}) {
         QString known;
         for (const int bodies : {1, 2, 1, 0, 1}) {
@@ -306,10 +309,78 @@ TEST_F(LitFormerExportTest, TheFirstBodyOfAPartKeepsItsIdentifier) {
             ASSERT_EQ(meshes.size(), 2u * bodies);
             if (known.isEmpty()) known = meshes.front()->GetIdent();
             if (bodies > 0) {
-                EXPECT_EQ(meshes.front()->GetIdent(), known) << bodies;
+                EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(known), meshes.front())
+                    << bodies;
             }
         }
         ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
+TEST_F(LitFormerExportTest, WhatWasDoneToAPartHoldsForAllBodiesThatItGets) {
+    const auto exportPump = [this](int bodies) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        ModelDocument& cover = model.addDocument(DocumentType::Part, "/cad/Cover.blkprt");
+        for (int i = 0; i < bodies; ++i)
+            addBlock(cover, 1.0 / bodies, 1, 1).m_name = bodies == 1 ? "Cover" : QString();
+        model.top().add(cover, "Cover:1-1", translation(0, 0, 0)).m_commonName = "Cover";
+        model.top().add(cover, "Cover:2-1", translation(5, 0, 0)).m_commonName = "Cover";
+        Export(model);
+    };
+    const auto makePlace = [](float height) {
+        CLitFrame frame;
+        frame.SetOrigin({0, 0, height});
+        CLitLocation location;
+        location.SetFrame(frame, false);
+        const auto place = LitMake<CLitPropLocation>(u"Actor.Location");
+        place->SetValue(location);
+        return place;
+    };
+    m_task.m_options.m_nIdentifierType = 1;
+    exportPump(1);
+    CLitActorMesh* const cover = GetMeshes(GetRoot()).front();
+    const auto change = [&](const LitRef<CLitProperty>& value) {
+        const auto step = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        step->GetMap().SetProperty(cover, value);
+        m_core->GetCommandManager()->PushCommand(step);
+    };
+    const auto number = LitMake<CLitPropString>(u"Actor.BomId");
+    number->SetValue("7");
+    change(number);
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    change(makePlace(300));
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    view->SetName("View");
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+    const LitRef<CLitProperty> seen = makePlace(40);
+    view->SetRecord(*cover, seen->GetNameID(), seen);
+    const QString handbook = m_folder.filePath("Handbook.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+
+    for (const bool isOtherFile : {false, true}) {
+        if (isOtherFile) {
+            ASSERT_TRUE(QFile::remove(m_path));
+        }
+        for (const int bodies : {2, 3, 1}) {
+            exportPump(bodies);
+            const LitRef<CLitVornic> core = OpenDocument(handbook);
+            core->GetKeyframer()->SetTimePos(10, nullptr, true);
+            core->GetSceneManager()->GetSceneRoot();
+            const std::vector<CLitActorMesh*> meshes =
+                GetMeshes(*core->GetSceneManager()->GetAssyRoot());
+            ASSERT_EQ(meshes.size(), 2u * bodies);
+            for (std::size_t i = 0; i < meshes.size(); ++i) {
+                const bool isMoved = i < std::size_t(bodies);
+                const LitRef<CLitProperty> record =
+                    core->GetViewportManager()->GetViews()[0]->GetRecord(*meshes[i],
+                                                                         seen->GetNameID());
+                const auto* const place = dynamic_cast<const CLitPropLocation*>(record.get());
+                SCOPED_TRACE(testing::Message() << isOtherFile << bodies << i);
+                EXPECT_EQ(meshes[i]->GetBomId(), isMoved ? "7" : "");
+                EXPECT_EQ(meshes[i]->GetWorldFrame().GetOrigin().z, isMoved ? 300 : 0);
+                EXPECT_EQ(place ? place->GetValue().GetFrame().GetOrigin().z : 0, isMoved ? 40 : 0);
+            }
+        }
     }
 }
 
