@@ -411,14 +411,8 @@ bool CtrellaneEmbeddedCtrl::IsBusy() const {
 // only after those of other controls that have begun to wait since, and the next document doesn't
 // wait for them.
 void CtrellaneEmbeddedCtrl::WaitForPlayEnd(CLitKeyframer& keyframer) {
-    if (m_bTellsPlayEnd) return;
-    // An event, or a message of opening, is no place to stay for good: what the page asks for comes
-    // when it is over.
-    const bool passes = m_nHolds > 1 || (m_frame && m_frame->IsOpening());
-    // Neither is a call that such an event of another control has to wait for.
-    static int s_nWaitingEvents = 0;
-    if ((passes || s_nWaitingEvents > 0) && keyframer.IsEndless()) return;
-    const QScopedValueRollback events(s_nWaitingEvents, s_nWaitingEvents + passes);
+    // The page, and any event that has to wait for it, would stay for good.
+    if (m_bTellsPlayEnd || keyframer.IsEndless()) return;
     const QScopedValueRollback waiting(m_nHolds, 0);
     CLitVornicAPI::WaitForPlayEnd(keyframer);
 }

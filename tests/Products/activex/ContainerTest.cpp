@@ -235,6 +235,18 @@ TEST_F(ContainerTest, APlaybackEndsWhereThePageWantsNoLoop) {
     EXPECT_EQ(lines, QStringList("ended"));
 }
 
+TEST_F(ContainerTest, APageGoesOnWhileAPlayerPlaysForEver) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+        let began = false;
+        function player_PlayEnd() { print("ended"); page.quit() }
+        function player_EndLoadModel() {
+            if (!began) page.after(100, () => { player.Play(); print("playing"); player.Stop() });
+            began = true;
+        })");
+    EXPECT_EQ(lines, QStringList({"playing", "ended"}));
+}
+
 TEST_F(ContainerTest, TheNextDocumentOfAPlayerWaitsForNoOtherThatPlaysForEver) {
     WriteSampleDocument("sample.vrk");
     WriteSampleDocument("next.vrk");
@@ -777,7 +789,11 @@ TEST_F(ContainerTest, AnEventMayReplaceTheDocumentOrRemoveTheControl) {
             let loaded = 0;
             function player_EndLoadModel() {
                 if (++loaded === 1) { player.DrawingName = "sample.vrk"; print("again") }
-                else if (loaded === 2) { page.after(0, () => { player.Play(); print("played") }) }
+                else if (loaded === 2) page.after(0, () => {
+                    player.LoopPlay = false;
+                    player.Play();
+                    print("played");
+                });
             }
             let frames = 0;
             function player_PlayChangePos() {
