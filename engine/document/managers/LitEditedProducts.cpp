@@ -427,6 +427,14 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
             std::vector<CLitModifiable*> named;
             core->GetObjGlobalServer()->CollectModifiables(
                 above->GetIdent() + u'.' + element.attribute("Ident"), named);
+            // A part of several bodies is listed under its own name.
+            auto* const first = named.size() > 1 ? dynamic_cast<CLitAssyNode*>(named[0]) : nullptr;
+            if (const XmlElement name = element.child("Actor.Name");
+                name && first && first->GetParent() != above) {
+                const platform::XmlDocument ofPart;
+                ofPart.root().appendElement(element.rawName()).appendCopy(name);
+                Change(*first->GetParent(), ofPart.documentElement(), *above, product->m_context);
+            }
             bool isFound = false;
             for (CLitModifiable* const modifiable : named) {
                 auto* const object = dynamic_cast<CLitAssyNode*>(modifiable);

@@ -344,9 +344,11 @@ TEST_F(LitFormerExportTest, WhatWasDoneToAPartHoldsForAllBodiesThatItGets) {
         step->GetMap().SetProperty(cover, value);
         m_core->GetCommandManager()->PushCommand(step);
     };
-    const auto number = LitMake<CLitPropString>(u"Actor.BomId");
-    number->SetValue("7");
-    change(number);
+    for (const auto& [property, text] : {std::pair("Actor.BomId", "7"), {"Actor.Name", "Lid"}}) {
+        const auto value = LitMake<CLitPropString>(QString(property));
+        value->SetValue(text);
+        change(value);
+    }
     m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
     change(makePlace(300));
     const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
@@ -369,6 +371,9 @@ TEST_F(LitFormerExportTest, WhatWasDoneToAPartHoldsForAllBodiesThatItGets) {
             const std::vector<CLitActorMesh*> meshes =
                 GetMeshes(*core->GetSceneManager()->GetAssyRoot());
             ASSERT_EQ(meshes.size(), 2u * bodies);
+            const CLitKBOMManager& bom = *core->GetBOMManager();
+            ASSERT_EQ(bom.GetSortedItems().size(), 1u);
+            EXPECT_EQ(bom.GetItemDescription(bom.GetSortedItems()[0].get()), "Lid") << bodies;
             for (std::size_t i = 0; i < meshes.size(); ++i) {
                 const bool isMoved = i < std::size_t(bodies);
                 const LitRef<CLitProperty> record =
