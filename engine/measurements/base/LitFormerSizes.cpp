@@ -483,6 +483,13 @@ void NoteShape(const CLitVornic& core, CLitQuotation& measurement, double shape)
 }
 
 /// Former versions have noted less: that everything was there, and the normals of faces.
+/// @{
+bool WasBetweenCorners(const CLitQuotation& measurement) {
+    const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
+    return drawable && drawable->m_bBetweenCorners &&
+           !dynamic_cast<const CLitDrawQuotationBetween*>(drawable);
+}
+
 bool WasOnFace(const CLitQuotation& measurement, std::int32_t id) {
     const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotationBetween>();
     const auto* const distance = dynamic_cast<const CLitQuotationPlanePoint*>(&measurement);
@@ -490,6 +497,7 @@ bool WasOnFace(const CLitQuotation& measurement, std::int32_t id) {
             drawable->GetKind(std::size_t(id)) == LitAnchored::PLANE) ||
            (distance && id == 1 && distance->m_vFace != sglVec3f());
 }
+/// @}
 
 } // namespace
 
@@ -500,17 +508,20 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
         CLitActor* const part = FindPart(anchor);
         if (!part) continue;
         float& kind = measurement.m_radii[id];
-        if (auto* const label = dynamic_cast<CLitQuotationCoord*>(&measurement);
-            label && label->m_vCorner.distance(anchor->GetOrigin()) > GetRounding(core, *part)) {
-            // It has been pulled to another point.
-            kind = 0;
-            label->m_vCorner = anchor->GetOrigin();
-            KeepNote(core, measurement, u"Quotation.Corner");
-        }
+        auto* const label = dynamic_cast<CLitQuotationCoord*>(&measurement);
+        // It may have been pulled to another point.
+        const bool isNoted =
+            label && label->m_vCorner != sglVec3f() &&
+            label->m_vCorner.distance(anchor->GetOrigin()) <= GetRounding(core, *part);
+        if (label && !isNoted) kind = 0;
         if (kind != 0) continue;
         kind = WasOnFace(measurement, id)
                    ? LIT_ON_FACE
                    : PresentShape(core, *part).FindKind(*anchor, GetFeature(measurement, id));
+        if (kind <= 0 && (isNoted || WasBetweenCorners(measurement))) kind = LIT_AT_CORNER;
+        if (!label || kind == 0) continue;
+        label->m_vCorner = anchor->GetOrigin();
+        KeepNote(core, measurement, u"Quotation.Corner");
     }
     if (measurement.m_radii != former) KeepNote(core, measurement, u"Quotation.Radii");
 }

@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitPropertyText.h"
+#include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/measurements/tools/LitCmdAddDimensions.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/measurements/tools/LitQueryEdges.h"
@@ -391,6 +392,23 @@ TEST_F(LitFormerSizesTest, OfOlderDocumentsAreToldIfTheFormerPartsWereSeen) {
     for (const QString& reading : {width, toFace, toEdge})
         EXPECT_EQ(message.contains(reading + u':'), reading != toFace)
             << reading.toStdString() << " in " << message.toStdString();
+}
+
+TEST_F(LitFormerSizesTest, OfOlderDocumentsAreToldIfTheirCornersWereNoted) {
+    const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT};
+    test::AddSolid(*m_core, MakePart({}));
+    const QStringList readings{
+        Measure<CLitQueryQuotationBetweenPoints>({left, right}),
+        Measure<CLitQueryText1Point>({right}, {}, LitLabelMode::COORDINATES)};
+    for (CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_TEXTS)) {
+        auto& measurement = dynamic_cast<CLitQuotation&>(*actor);
+        measurement.m_radii = {};
+        if (auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>())
+            drawable->m_bBetweenCorners = true;
+    }
+    const QString message = QString::fromStdString(TellOfOtherPart(MakePart({.width = 0.7f})));
+    for (const QString& reading : readings)
+        EXPECT_TRUE(message.contains(reading + u':')) << message.toStdString();
 }
 
 void LitFormerSizesTest::CheckBoresAndAngles(bool isOlder) {
