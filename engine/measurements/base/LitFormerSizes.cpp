@@ -509,15 +509,14 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
         if (!part) continue;
         float& kind = measurement.m_radii[id];
         auto* const label = dynamic_cast<CLitQuotationCoord*>(&measurement);
-        // It may have been pulled to another point.
-        const bool isNoted =
-            label && label->m_vCorner != sglVec3f() &&
-            label->m_vCorner.distance(anchor->GetOrigin()) <= GetRounding(core, *part);
-        if (label && !isNoted) kind = 0;
+        const bool isPulled =
+            label && label->m_vCorner.distance(anchor->GetOrigin()) > GetRounding(core, *part);
+        if (isPulled) kind = 0;
         if (kind != 0) continue;
         kind = WasOnFace(measurement, id)
                    ? LIT_ON_FACE
                    : PresentShape(core, *part).FindKind(*anchor, GetFeature(measurement, id));
+        const bool isNoted = label && !isPulled && label->m_vCorner != sglVec3f();
         if (kind <= 0 && (isNoted || WasBetweenCorners(measurement))) kind = LIT_AT_CORNER;
         if (!label || kind == 0) continue;
         label->m_vCorner = anchor->GetOrigin();

@@ -394,6 +394,19 @@ TEST_F(LitFormerSizesTest, OfOlderDocumentsAreToldIfTheFormerPartsWereSeen) {
             << reading.toStdString() << " in " << message.toStdString();
 }
 
+TEST_F(LitFormerSizesTest, AtTheOriginOfAPartAreToldOnceItsCornerHasMoved) {
+    const auto makePart = [](float left) {
+        test::Corners corners = test::MakeCubeCorners();
+        for (sglVec3f& corner : corners)
+            corner = {corner.x < 0 ? left : 0.7f, (corner.y + 1) / 4, (corner.z - 1) / 4};
+        return corners;
+    };
+    test::AddSolid(*m_core, makePart(0));
+    EXPECT_NE(Measure<CLitQueryText1Point>({{}}, {}, LitLabelMode::COORDINATES), "");
+    SaveAtRestAndReopen();
+    EXPECT_NE(TellOfOtherPart(makePart(-0.1f)), "");
+}
+
 TEST_F(LitFormerSizesTest, OfOlderDocumentsAreToldIfTheirCornersWereNoted) {
     const sglVec3f left{0.3f, 0.2f, FRONT}, right{0.9f, 0.2f, FRONT};
     test::AddSolid(*m_core, MakePart({}));
