@@ -152,24 +152,17 @@ const CLitBBox& LitActorBoxes::Get(Kind kind) {
 
 CLitBBox LitGetBoxToShow(const CLitViewportManager& manager,
                          const std::vector<CLitKAssyGroup*>& objects) {
-    std::vector<CLitActor*> actors;
-    for (CLitKAssyGroup* const object : objects) {
-        std::vector<CLitActor*> branch;
-        CollectBranchActors(object, branch, !object->IsActor());
-        KeepSeen(branch);
-        if (!object->IsActor()) KeepProduct(branch);
-        actors.insert(actors.end(), branch.begin(), branch.end());
-    }
-    return LitGetBoxToShow(manager, actors);
-}
-
-CLitBBox LitGetBoxToShow(const CLitViewportManager& manager,
-                         const std::vector<CLitActor*>& actors) {
     constexpr std::uint32_t WITHOUT_SIZE = LIT_KIND_CUTTING_PLANE | LIT_KIND_COORDINATE_SYSTEM |
                                            LIT_KIND_CAMERA | LIT_KIND_LIGHT | LIT_KIND_POINT;
     CLitBBox sized, others;
-    for (CLitActor* const actor : actors)
-        (actor->HasKind(WITHOUT_SIZE) ? others : sized).Merge(actor->GetWorldBound());
+    for (CLitKAssyGroup* const object : objects) {
+        std::vector<CLitActor*> actors;
+        CollectBranchActors(object, actors, !object->IsActor());
+        KeepSeen(actors);
+        if (!object->IsActor()) KeepProduct(actors);
+        for (CLitActor* const actor : actors)
+            (actor->HasKind(WITHOUT_SIZE) ? others : sized).Merge(actor->GetWorldBound());
+    }
     if (!sized.isEmpty() || others.isEmpty()) return sized;
     others.Merge(manager.ComputeSceneBox());
     return others;

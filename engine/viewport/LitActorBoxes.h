@@ -84,8 +84,5 @@ private:
 /// What a camera has to see to show the objects: of an assembly the parts. Sections, axes, cameras,
 /// lamps and points have no size of their own: where nothing else is asked for, they are shown with
 /// the whole scene.
-/// @{
 CLitBBox LitGetBoxToShow(const CLitViewportManager& manager,
                          const std::vector<CLitKAssyGroup*>& objects);
-CLitBBox LitGetBoxToShow(const CLitViewportManager& manager, const std::vector<CLitActor*>& actors);
-/// @}

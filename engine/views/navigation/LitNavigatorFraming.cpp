@@ -98,12 +98,9 @@ CLitBBox CLitNavigator::GetBoxInSight(const CLitCamera& camera) const {
 bool CLitNavigator::GetSelectionBox(CLitBBox& box) const {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     if (!core || !core->GetSelectionManager()) return false;
-    std::vector<CLitActor*> actors;
-    for (const auto& object : core->GetSelectionManager()->GetSelection()->GetObjects())
-        if (auto* const group = dynamic_cast<CLitAssyGroup*>(object.get()))
-            group->CollectActors(actors);
-    std::erase_if(actors, [](CLitActor* actor) { return !IsSeen(*actor); });
-    box = LitGetBoxToShow(*m_pViewport->GetManager(), actors);
+    std::vector<CLitKAssyGroup*> objects = core->GetSelectionManager()->GetSelectedGroups();
+    std::erase_if(objects, [](CLitKAssyGroup* object) { return !IsBranchSeen(*object); });
+    box = LitGetBoxToShow(*m_pViewport->GetManager(), objects);
     return !box.isEmpty();
 }
 

@@ -435,6 +435,8 @@ TEST_F(LitNavigatorTest, AnAssemblyIsShownWithoutTheNotesThatLieInIt) {
         const sglVec3f middle = actor.GetWorldBound().GetCenter();
         CLitUICommands(m_viewport.get(), m_core.get()).ZoomSelection();
         EXPECT_LT(GetCamera().GetTargetPosition().distance(middle), 1e-3);
+        GetNavigator().LookAlong({0, 1, 0}, 2);
+        EXPECT_LT(GetCamera().GetTargetPosition().distance(middle), 1e-3);
     };
     selection->Add(group.get());
     m_core->GetSelectionManager()->SetSelectionMode(true, false);
