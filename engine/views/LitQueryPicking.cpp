@@ -280,7 +280,7 @@ void FindSurfaceOf(LitPick& pick, CLitActor& actor) {
     if (!pick.m_pActor) FindGhost(pick, {&actor});
 }
 
-void FindPickedActor(LitPick& pick) {
+void FindPickedActor(LitPick& pick, bool partsOnly) {
     const QPoint& pixel = pick.m_mouse.m_point;
     CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
     std::vector<CLitActor*> candidates;
@@ -289,7 +289,7 @@ void FindPickedActor(LitPick& pick) {
     pick.m_viewport.GetPickCandidates(pixel, candidates);
     const int reach = selections ? GetCurvePickArea(*selections, pixel).width() / 2 : 0;
     const LitSeenArea seen(pick.m_viewport, pixel, reach + 2);
-    const bool anyThin = std::ranges::any_of(candidates, IsThinActor);
+    const bool anyThin = !partsOnly && std::ranges::any_of(candidates, IsThinActor);
     std::erase_if(candidates, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
     if (selections && anyThin) {
         CLitActor* const actor = PickUnderLabels(*selections, selections->GetPickArea(pixel));

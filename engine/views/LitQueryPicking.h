@@ -19,7 +19,8 @@ void FindGhost(LitPick& pick);
 /// The same for one actor, at the pointer.
 void FindSurfaceOf(LitPick& pick, CLitActor& actor);
 /// Sets actor, point and hit from what the pointer means. Labels, dimensions and cutting planes lie
-/// over what the user wants to measure, so the pick looks through them.
-void FindPickedActor(LitPick& pick);
+/// over what the user wants to measure, so the pick looks through them; with `partsOnly` also
+/// through axes, curves, lights and their like.
+void FindPickedActor(LitPick& pick, bool partsOnly = false);
 /// Sets the curve of the picked actor that lies next to the pointer.
 void FindPickedCurve(LitPick& pick);

@@ -9,13 +9,15 @@
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitCopyComponents.h"
-#include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitQuery.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitUprightCamera.h"
+#include "engine/views/LitQueryPicking.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropVect.h"
 
@@ -26,28 +28,20 @@ const LitFactoryRegistrar<CLitCSFactoryOf<CLitCS, CLitDrawCS>> s_coordinateSyste
 /// Puts the frame on the part under the pointer; false when there is none.
 bool SnapFrameToPart(CLitFrame& frame, const LitDraggedHandle& pointer) {
     CLitViewport& viewport = pointer.m_viewport;
-    CLitKSelectionManager* const selections = viewport.GetSelectionManager();
-    if (!selections) return false;
-    const QPoint pixel = pointer.GetPixel();
-    const auto* const part =
-        dynamic_cast<CLitActor*>(selections->PickAt(selections->GetPickArea(pixel), false, true));
-    if (!part || !part->GetGeometryGeode()) return false;
-
-    sglVec3f seen = pointer.m_point;
-    viewport.ReadPointAtPixel(pixel, seen);
-    const CLitFrame& place = part->GetWorldFrame();
-    CLitIntersectResult hit;
-    CLitIntersect::IntersectGeode(*part->GetGeometryGeode(), place.AxisToLocal(pointer.m_ray),
-                                  place.PointToLocal(seen), hit, true);
-    if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) return false;
-    hit.Transform(place.GetMatrix());
-
+    viewport.CatchUp();
+    LitPick pick{{pointer.GetPixel(), Qt::NoButton, Qt::NoModifier},
+                 viewport,
+                 viewport.GetRenderer().GetDC()};
+    FindPickedActor(pick, true);
+    if (!pick.m_pActor) return false;
+    const CLitIntersectResult& hit = pick.m_hit;
     const double reach =
         2.0 * CLitPreferences::GetInstance().GetMouseSensitivity() * viewport.GetPixelRatio();
     const sglVec3f y = hit.m_vNormal.cross(frame.GetXAxis().normalized());
     constexpr float DEGENERATE = 1e-6f;
-    if ((pointer.Project(hit.m_vNearestVertex) - pointer.Project(pointer.m_point)).length() <=
-        reach) {
+    if (hit.m_vNearestVertex.x != CLitIntersectResult::NOTHING &&
+        (pointer.Project(hit.m_vNearestVertex) - pointer.Project(pointer.m_point)).length() <=
+            reach) {
         frame.SetOrigin(hit.m_vNearestVertex);
     } else if (hit.m_vNormal.length() <= DEGENERATE) {
         frame.SetOrigin(hit.m_vSurfacePoint);

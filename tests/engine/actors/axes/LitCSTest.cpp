@@ -312,6 +312,25 @@ TEST_F(CoordinateSystemTest, ADraggedOriginSnapsToPartsAndOneUndoBringsItBack) {
     }
 }
 
+TEST_F(CoordinateSystemTest, OnACutFaceItIsDroppedInTheSection) {
+    AddBlock({0.5f, -0.8f, -1}, {1.9f, 0.8f, 1});
+    test::AddPlane(*m_core, {0, 0, 0.2f}, {0, 0, -1});
+    const auto system = AddSystem();
+    Photograph();
+    GetSelections().Select(system.get());
+    const struct {
+        sglVec3f m_to, m_origin;
+    } drops[] = {{{1, -0.2f, 0}, {1, -0.2f, 0.2f}}, {{0.52f, -0.78f, 0}, {0.5f, -0.8f, 0.2f}}};
+    for (const auto& [to, origin] : drops) {
+        Press(Pixel(0, 0));
+        MoveTo(Pixel(to.x, to.y));
+        Release(Pixel(to.x, to.y));
+        EXPECT_TRUE(IsNearPoint(origin, system->GetLocalFrame().GetOrigin(), 0.03f));
+        EXPECT_TRUE(IsNearPoint({0, 0, 1}, system->GetLocalFrame().GetZAxis(), 0.001f));
+        GetHistory().Undo();
+    }
+}
+
 TEST_F(CoordinateSystemTest, InAProductOfAnotherUnitItsOriginReadsTheSameOnceItIsDropped) {
     test::AddSolid(*m_core, {{0.5f, -0.8f, 1}, {1.9f, -0.8f, 1}, {0.5f, 0.8f, 2.6f}});
     const auto product = AddGroup("In another unit");
