@@ -248,12 +248,14 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     const auto photograph = [&](const std::vector<LitRef<CLitMarker>>& some) {
         const LitUnseen unseen;
         bool done = false;
+        viewport->SaveZoom();
         core->VisitAnimationMode([&] {
             std::optional<LitViewTour> tour;
             if (missingOnly && m_thumbnailState) tour.emplace(*core).Show(m_thumbnailState);
             done = PhotographMarkers(some, missingOnly);
         });
         navigator.SetView(view);
+        viewport->RestoreZoom();
         if (done || !missingOnly) Send(&CLitIObsKeyframer::OnMarkersChanged, this, GetMarkers());
         return done;
     };

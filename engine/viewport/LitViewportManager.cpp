@@ -409,7 +409,7 @@ LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, in
     if (!m_pCurrent || !m_bMayDraw) return nullptr;
     // The whole sheet, whatever the user has zoomed to.
     const bool zoomed =
-        m_pCurrent->GetZoom() != 1 || m_pCurrent->GetPan() != std::array<float, 2>{};
+        m_pCurrent->GetSeenZoom() != 1 || m_pCurrent->GetSeenPan() != std::array<float, 2>{};
     if (zoomed) {
         m_pCurrent->SaveZoom();
         m_pCurrent->ResetZoom();

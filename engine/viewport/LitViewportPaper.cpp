@@ -107,7 +107,7 @@ void CLitViewport::RestoreZoom() {
 }
 
 void CLitViewport::ResetZoom() {
-    m_paper = {};
+    m_paper = m_room.m_shown = {};
     ApplyPaper();
 }
 

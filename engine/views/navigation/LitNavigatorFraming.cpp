@@ -460,7 +460,27 @@ void CLitNavigator::ZoomToSphereSmooth(const sglVec3f& center, float radius, boo
     FitSheet();
     View from = GetView();
     ZoomToSphere(*m_camera, center, radius, GetRoom(*m_pViewport), defaultFieldOfView, fitPlanes);
-    if (withTexts) m_pViewport->MakeRoom();
+    // Backward and aside by as much as the texts need. They keep their size, and with perspective
+    // what they belong to moves by more or less than the middle does.
+    constexpr int STEPS = 6;
+    constexpr double MOST = 2, LEAST = 0.001;
+    double all = 1;
+    for (int step = 0; step < STEPS && withTexts && !LitShowsPaper(*m_pViewport); ++step) {
+        m_pViewport->MakeRoom();
+        const double scale = m_pViewport->GetSeenZoom();
+        const auto [x, y] = m_pViewport->GetPanFraction();
+        m_pViewport->SetRoom({});
+        all *= scale;
+        if (all > MOST || std::max({scale - 1, std::abs(double(x)), std::abs(double(y))}) < LEAST)
+            break;
+        const QSizeF size = m_pViewport->GetSize();
+        Rescale(*m_camera, scale, {size.width() / 2, size.height() / 2},
+                {(0.5 - x) * size.width(), (0.5 - y) * size.height()},
+                m_camera->GetTargetDistance());
+        m_camera->SetTargetDistance(-m_camera->GetFrame().PointToLocal(center).z);
+        m_bBoxesValid = false;
+        UpdateClipPlanes();
+    }
     from.Widen(zoom / m_pViewport->GetSeenZoom());
     Glide(from, GetView());
     if (redraw && m_pViewport) m_pViewport->Redraw();

@@ -61,14 +61,20 @@ private:
 class ChangeView final : public CLitCmdChangePropertyMap {
 public:
     ChangeView(CLitPropertyManager* manager, CLitNavigator& navigator, bool look)
-        : CLitCmdChangePropertyMap(manager), m_navigator(&navigator), m_bLook(look) {}
+        : CLitCmdChangePropertyMap(manager),
+          m_navigator(&navigator),
+          m_bLook(look),
+          m_window(navigator.GetViewport()->GetSize()) {}
 
     std::size_t GetObjectSize() const override { return sizeof(ChangeView); }
 
 protected:
     void SetValues(CLitPropertyManager& manager) override {
         CLitCmdChangePropertyMap::SetValues(manager);
-        if (!m_navigator->GetCamera()) return;
+        CLitViewport* const viewport = m_navigator->GetViewport();
+        if (!m_navigator->GetCamera() || !viewport) return;
+        // The room that texts have got meanwhile is for another picture.
+        if (viewport->GetSize() != m_window) viewport->SetRoom({});
         CLitNavigator::View view = m_navigator->GetView();
         view.m_bLook = m_bLook;
         m_navigator->SetView(view);
@@ -77,6 +83,7 @@ protected:
 private:
     const LitRef<CLitNavigator> m_navigator;
     const bool m_bLook;
+    const QSize m_window;
 };
 
 } // namespace

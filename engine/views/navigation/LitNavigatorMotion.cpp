@@ -237,7 +237,11 @@ void CLitNavigator::MoveTo(const CLitCamera& target) {
     if (!m_camera || !m_pViewport) return;
     RecordMove();
     m_bLook = false;
-    Glide(GetView(), GetViewOf(target));
+    const double zoom = m_pViewport->GetSeenZoom();
+    m_pViewport->SetRoom({});
+    View from = GetView();
+    from.Widen(zoom / m_pViewport->GetSeenZoom());
+    Glide(from, GetViewOf(target));
 }
 
 void CLitNavigator::SetCamera(const LitForwardRef<CLitCamera>& camera, bool redraw) {

@@ -137,6 +137,7 @@ void CLitNavigator::FollowCamera(const CLitCameraActor& camera, CLitPropLocation
     m_fFollowedTime = time;
     if (KeepsLook() || (goesOn && IsShown() && IsBusy())) return m_followed.reset();
     m_bLook = false;
+    m_pViewport->SetRoom({});
     // The kind of projection stays the user's.
     const CLitVornic* const core = m_pViewport->GetVornic();
     const bool isAnimation = core && core->IsAnimationMode() && !core->IsChangingView();

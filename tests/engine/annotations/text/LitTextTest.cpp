@@ -12,6 +12,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
@@ -172,6 +173,36 @@ TEST_F(LitTextTest, IsWholeInAWindowOfAnySize) {
     }
 }
 
+TEST_F(LitTextTest, HasItsRoomUntilAnotherPictureComes) {
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    GetManager().SetCameraSmoothTime(0);
+    const auto text = AddText("Hinge of the lid", AddMesh("Plate", 0, 0).get(), {}, {0.6f, 0, 0});
+    Look();
+    CLitNavigator& navigator = *m_viewport->GetNavigator();
+    const auto resize = [&](const QSize& size) {
+        m_viewport->OnSize(size.width(), size.height());
+        Look();
+    };
+    const QSize narrow(250, 180);
+    resize(narrow);
+    const float room = m_viewport->GetSeenZoom();
+    ASSERT_GT(room, 1);
+    navigator.Orbit(0.1f, 0);
+    navigator.RecordMove();
+    EXPECT_EQ(m_viewport->GetSeenZoom(), room);
+    GetHistory().Undo();
+    EXPECT_EQ(m_viewport->GetSeenZoom(), room);
+    GetHistory().Redo();
+    resize({240, 180});
+    GetHistory().Undo();
+    EXPECT_EQ(m_viewport->GetSeenZoom(), 1);
+
+    resize(SIZE);
+    resize(narrow);
+    navigator.MoveTo(*LitRef<CLitCamera>(m_viewport->GetCamera()->Clone()));
+    EXPECT_EQ(m_viewport->GetSeenZoom(), 1);
+}
+
 TEST_F(LitTextTest, IsSeenAgainWithAllTheRest) {
     CLitPreferences::GetInstance().SetShowPaper(false);
     AddMesh("Box", -1, 0);
@@ -183,6 +214,7 @@ TEST_F(LitTextTest, IsSeenAgainWithAllTheRest) {
     GetManager().SetCameraSmoothTime(0);
     CLitUICommands(m_viewport.get(), m_core.get()).ZoomFitAll();
     EXPECT_TRUE(window.adjusted(-1, -1, 1, 1).contains(GetBox(*text)));
+    EXPECT_EQ(m_viewport->GetSeenZoom(), 1); // whoever keeps the camera keeps the picture
     GetHistory().Undo();
     EXPECT_EQ(GetBox(*text).toRect(), before.toRect());
 }
