@@ -62,8 +62,10 @@ bool CLitCuttingPlane::IsJudgedByAnchors(const CLitActor& actor) {
 }
 
 bool CLitCuttingPlane::Cuts(const CLitActor& actor) const {
-    constexpr std::uint32_t NEVER_CUT = LIT_KIND_GRID | LIT_KIND_GROUND | LIT_KIND_COMPASS |
-                                        LIT_KIND_2D_OVERLAY | LIT_KIND_CUTTING_PLANE;
+    // Grids are coordinate systems, too.
+    constexpr std::uint32_t NEVER_CUT = LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_GROUND |
+                                        LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY |
+                                        LIT_KIND_CUTTING_PLANE;
     return actor.GetVisibilityMode() != LIT_MODE_GHOSTED && !actor.HasKind(NEVER_CUT) &&
            !IsJudgedByAnchors(actor) && AffectsActor(&actor);
 }

@@ -331,6 +331,24 @@ TEST_F(CoordinateSystemTest, OnACutFaceItIsDroppedInTheSection) {
     }
 }
 
+TEST_F(CoordinateSystemTest, SectionsLeaveItWhole) {
+    AddSystem();
+    const auto plane = test::AddPlane(*m_core, {1, 0, 0}, {-1, 0, 0});
+    const auto countRed = [&](float x) {
+        plane->SetLocalFrame(CLitFrame({x, 0, 0}, {0, 1, 0}, {0, 0, -1}));
+        Photograph();
+        int count = 0;
+        for (int row = 0; row < HEIGHT; ++row)
+            for (int column = 0; column < WIDTH; ++column)
+                count += m_picture.pixelColor(column, row).red() > 150;
+        return count;
+    };
+    const int whole = countRed(1);
+    EXPECT_GT(whole, 5);
+    for (const float x : {0.02f, -0.1f})
+        EXPECT_EQ(countRed(x), whole) << x;
+}
+
 TEST_F(CoordinateSystemTest, InAProductOfAnotherUnitItsOriginReadsTheSameOnceItIsDropped) {
     test::AddSolid(*m_core, {{0.5f, -0.8f, 1}, {1.9f, -0.8f, 1}, {0.5f, 0.8f, 2.6f}});
     const auto product = AddGroup("In another unit");
