@@ -17,5 +17,7 @@ std::vector<LitIClipPlane*> LitGetClipPlanes(const CLitViewportManager& viewport
 double LitGetClipMargin(const sglVec3f& origin, const CLitCamera* camera) {
     const sglVec3d place(origin);
     const double distance = camera ? place.distance(sglVec3d(camera->GetFrame().GetOrigin())) : 0;
-    return 2e-6 * distance + 4e-7 * place.length();
+    // With perspective, clip planes are applied to what the near plane has enlarged.
+    const double enlargement = camera && camera->IsPerspective() ? distance / camera->GetNear() : 0;
+    return (2e-6 + 1e-7 * enlargement) * distance + 4e-7 * place.length();
 }

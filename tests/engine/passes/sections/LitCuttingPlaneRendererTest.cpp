@@ -137,6 +137,37 @@ TEST_P(SectionPictureTest, FarFromTheOriginPartsEndAtThePlane) {
     }
 }
 
+TEST_P(SectionPictureTest, AFaceInThePlaneStaysInCloseUps) {
+    CLitCamera& camera = *m_viewport->GetCamera();
+    camera.SetPerspectiveMode(true);
+    const auto block = AddBlock(0);
+    // The near plane is close while the viewer stands among the parts.
+    for (const float place : {-100.0f, 100.0f})
+        AddSolid(*m_core, MakeCubeCorners(), MakeScaled({1, 1, 1}, {place, place, place}));
+    const auto countBright = [&] {
+        Photograph();
+        int count = 0;
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x) {
+                const QColor color = m_picture.pixelColor(x, y);
+                count += color.red() > 200 && color.green() < 100;
+            }
+        return count;
+    };
+    for (int turn = 0; turn < 12; ++turn) {
+        CLitFrame frame({}, {1, 0, 0}, {0, 1, 0});
+        frame.RotateAround({}, {1, 2, 3}, float(turn));
+        block->SetWorldFrame(frame);
+        const sglVec3f top = frame.GetZAxis();
+        camera.SetFrame(
+            {top * 10 - frame.GetYAxis() * 6, frame.GetXAxis(), frame.GetYAxis() * 10 + top * 6});
+        const int whole = countBright();
+        const auto plane = AddPlainPlane(top, -top);
+        EXPECT_NEAR(countBright(), whole, 0.05 * whole) << turn;
+        GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+    }
+}
+
 TEST_P(SectionPictureTest, LinesPartWhatTouchesOnEitherSide) {
     AddBlock(-0.6f);
     AddBlock(0.6f);
