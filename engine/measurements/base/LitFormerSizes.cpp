@@ -171,7 +171,15 @@ public:
                HasVertexThat(isComplete);
     }
 
-    bool HasCircle(const MeasuredCircle& circle) const {
+    bool HasRoundEdge(const MeasuredCircle& circle) const {
+        return std::ranges::any_of(m_curves, [&](const auto& curve) {
+            const auto* const arc = dynamic_cast<const CLitArc*>(curve.get());
+            return arc && IsSame(circle, *arc);
+        });
+    }
+
+    /// The points of it that must be there lie that part of its radius apart.
+    bool HasCircle(const MeasuredCircle& circle, float apart) const {
         std::vector<sglVec3f> found, missingEnds = circle.m_ends;
         // It may also have been measured through other points, such as the middles of bores.
         const auto complete = [&](const sglVec3f& point) {
@@ -179,15 +187,14 @@ public:
             const sglVec3f way = point - circle.m_axis.GetOrigin();
             if (IsInPlane(point, circle.m_axis) &&
                 std::abs(way.length() - circle.m_fRadius) <= m_fTolerance)
-                AddApart(found, point, std::max(m_fTolerance, circle.m_fRadius / 100));
+                AddApart(found, point, std::max(m_fTolerance, circle.m_fRadius * apart));
             return found.size() >= 3 && missingEnds.empty();
         };
-        return std::ranges::any_of(m_curves,
+        return HasRoundEdge(circle) ||
+               std::ranges::any_of(m_curves,
                                    [&](const auto& curve) {
-                                       const auto* const arc =
-                                           dynamic_cast<const CLitArc*>(curve.get());
-                                       return arc && (IsSame(circle, *arc) ||
-                                                      complete(arc->GetFrame().GetOrigin()));
+                                       return dynamic_cast<const CLitArc*>(curve.get()) &&
+                                              complete(curve->GetFrame().GetOrigin());
                                    }) ||
                HasVertexThat(complete);
     }
@@ -464,7 +471,10 @@ bool IsAllThere(const CLitVornic& core, const CLitQuotation& measurement) {
                shape.HasPoint(anchor->PointToGlobal({line->m_fLength, 0, 0}), LIT_AT_CORNER);
     }
     const std::optional<MeasuredCircle> circle = FindMeasuredCircle(measurement);
-    return !circle || PresentShape(core, *part).HasCircle(*circle);
+    if (!circle) return true;
+    // Another circle that touches it has points of it, too.
+    const bool isWholeEdge = circle->m_ends.empty() && measurement.m_radii[0] == LIT_WITHIN_EDGE;
+    return PresentShape(core, *part).HasCircle(*circle, isWholeEdge ? 1 : 0.01f);
 }
 
 /// For the document; a new measurement is kept as a whole.
@@ -522,6 +532,10 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
         label->m_vCorner = anchor->GetOrigin();
         KeepNote(core, measurement, u"Quotation.Corner");
     }
+    const std::optional<MeasuredCircle> circle = FindMeasuredCircle(measurement);
+    CLitActor* const part = circle ? FindPart(measurement.FindAnchor(0)) : nullptr;
+    if (part && PresentShape(core, *part).HasRoundEdge(*circle))
+        measurement.m_radii[0] = LIT_WITHIN_EDGE;
     if (measurement.m_radii != former) KeepNote(core, measurement, u"Quotation.Radii");
 }
 

@@ -322,6 +322,7 @@ TEST_F(LitFormerSizesTest, OfEdgesAreToldOnceThePartHasNoneLikeThemThere) {
         std::array<bool, 3> told;
     } cases[] = {{"moved", {ASIDE}, {true, true, true}},
                  {"other bores", {{}, 0.25f}, {true, false, false}},
+                 {"bores that touch the former", {{6e-4f, 0, 0}, 0.2006f}, {true, true, true}},
                  {"longer block", {{}, 0.2f, 0.7f}, {false, true, false}},
                  {"no bores", {{}, 0.2f, 0.6f, 0}, {true, false, true}}};
     for (const auto& [change, shape, told] : cases) {
