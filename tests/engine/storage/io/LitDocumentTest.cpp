@@ -1306,6 +1306,14 @@ protected:
         for (const char* const other : NAMES)
             QFile::remove(At(other + QStringLiteral(".vrk")));
     }
+    static LitRef<CLitVornic> OpenLocked(const QString& path) {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetIOManager()->AddKnownPassword("gear");
+        core->GetIOManager()->KeepWorkFolder(path);
+        core->GetIOManager()->OpenModel(path);
+        core->GetSceneManager()->UpdateScene();
+        return core;
+    }
     static QString Follow(const CLitVornic& core, const QString& name) {
         return core.GetIOManager()->FindResourceFile(
             Part(core, name.toUtf8())->GetLink().m_strValue);
@@ -1690,14 +1698,6 @@ TEST_F(LitHandbookTest, a_save_takes_along_what_chapters_lead_to_as_it_is_now) {
 }
 
 TEST_F(LitHandbookTest, a_locked_chapter_takes_along_what_it_leads_to_as_it_is_now) {
-    const auto open = [](const QString& path) {
-        LitRef<CLitVornic> core = MakeDocument();
-        core->GetIOManager()->AddKnownPassword("gear");
-        core->GetIOManager()->KeepWorkFolder(path);
-        core->GetIOManager()->OpenModel(path);
-        core->GetSceneManager()->UpdateScene();
-        return core;
-    };
     for (const QString changed : {"c", "d"}) {
         SCOPED_TRACE(changed.toStdString());
         SaveChapter("d", {});
@@ -1710,16 +1710,16 @@ TEST_F(LitHandbookTest, a_locked_chapter_takes_along_what_it_leads_to_as_it_is_n
         const LitRef<CLitVornic> stranger = OpenDocument(At("a.vrk"));
         Save(*stranger, "a.vrk");
         if (changed == "c") ExpectError(*stranger, "b.vrk");
-        LitRef<CLitVornic> core = open(At("a.vrk"));
+        LitRef<CLitVornic> core = OpenLocked(At("a.vrk"));
         Save(*core, "a.vrk");
         EXPECT_EQ(ErrorsOf(*core), "");
         Send("a", "mail/a.vrk");
-        core = open(At("mail/a.vrk"));
+        core = OpenLocked(At("mail/a.vrk"));
         for (const char* const name : {"b", "c", "d"}) {
             const QString file = Follow(*core, name);
             // Only with the chapter's password.
             EXPECT_EQ(CLitVRKReader::IsEncrypted(file), *name == 'b') << name;
-            core = open(file);
+            core = OpenLocked(file);
             EXPECT_TRUE(HasState(*core, m_states[name])) << name;
         }
         EXPECT_EQ(Follow(*core, "a").toStdString(), At("mail/a.vrk").toStdString());
@@ -2027,20 +2027,13 @@ TEST_F(LitHandbookTest, a_locked_chapter_keeps_the_edition_to_which_it_leads) {
     Choose(*chapter, "a", At("2023/a.vrk"));
     Save(*chapter, "b.vrk", "gear");
     SaveChapter("a", {"b"});
-    const auto open = [&](const QString& path) {
-        LitRef<CLitVornic> core = MakeDocument();
-        core->GetIOManager()->AddKnownPassword("gear");
-        core->GetIOManager()->KeepWorkFolder(path);
-        core->GetIOManager()->OpenModel(path);
-        core->GetSceneManager()->UpdateScene();
-        return core;
-    };
-    Save(*open(At("a.vrk")), "a.vrk");
+    Save(*OpenLocked(At("a.vrk")), "a.vrk");
     QDir(At("2023")).removeRecursively();
     Send("a", "mail/a.vrk");
-    const LitRef<CLitVornic> core = open(At("mail/a.vrk")), sent = open(Follow(*core, "b"));
-    EXPECT_TRUE(HasState(*open(Follow(*sent, "a")), edition));
-    EXPECT_FALSE(HasState(*open(Follow(*sent, "a")), m_states["a"]));
+    const LitRef<CLitVornic> core = OpenLocked(At("mail/a.vrk")),
+                             sent = OpenLocked(Follow(*core, "b"));
+    EXPECT_TRUE(HasState(*OpenLocked(Follow(*sent, "a")), edition));
+    EXPECT_FALSE(HasState(*OpenLocked(Follow(*sent, "a")), m_states["a"]));
 }
 
 TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_dont_grow_when_they_are_locked) {
