@@ -395,10 +395,11 @@ void LitScenarioReader::AddTracks(CLitModifiable& object, CLitTrackMap tracks) {
     m_chain.back().m_ownTracks.emplace(&object, std::move(tracks));
 }
 
-CLitModifiable* LitScenarioReader::ResolveInScope(const QString& identifier) {
+std::vector<CLitModifiable*> LitScenarioReader::ResolveInScope(const QString& identifier) {
     // "Wheel" must not be taken for "Spare.Wheel" where the whole identifier is meant.
-    if (IsReadingRoot())
-        if (const auto named = FindOfRoot(identifier); !named.empty()) return named.front();
-    const std::vector<CLitKAssyGroup*> groups = Match(identifier);
-    return groups.empty() ? nullptr : groups.front();
+    std::vector<CLitModifiable*> named;
+    if (IsReadingRoot()) named = FindOfRoot(identifier);
+    if (!named.empty()) return named;
+    if (const auto groups = Match(identifier); !groups.empty()) named.push_back(groups.front());
+    return named;
 }

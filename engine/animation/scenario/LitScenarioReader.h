@@ -79,8 +79,8 @@ public:
     /// The first element that names an object counts.
     bool HasTracksOf(CLitModifiable& object) const;
     void AddTracks(CLitModifiable& object, CLitTrackMap tracks);
-    /// The first group in scope whose identifier ends so; null when there is none.
-    CLitModifiable* ResolveInScope(const QString& identifier);
+    /// The first group in scope whose identifier ends so, or all bodies that it has become.
+    std::vector<CLitModifiable*> ResolveInScope(const QString& identifier);
     /// @}
 
 private:

@@ -2,7 +2,10 @@
 
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitInterpolAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
@@ -13,6 +16,10 @@
 #include "engine/viewport/LitWholePaper.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropIDServer.h"
+
+#include <algorithm>
+#include <limits>
+#include <vector>
 
 template class CLitProp<CLitAnchor3D>;
 
@@ -38,14 +45,50 @@ CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
 
 /// The anchor is in the coordinates of a part whose product has other numbers here than in its
 /// file.
-void FollowPart(CLitAnchor3D& anchor, const LitQuantityConversion& units) {
-    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
+void FollowPart(CLitAnchor3D& anchor, const CLitModifiable& owner,
+                const LitQuantityConversion& units) {
+    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(&owner);
     const double scale = part && !part->IsSpecialActor() ? units.GetNumberScale(part) : 1;
     if (scale == 1) return;
     sglMatrixf matrix;
     matrix[0] = matrix[5] = matrix[10] = float(scale);
     // Its axes tell how large is what hangs on it.
     anchor.ApplyMatrix(matrix);
+}
+
+/// How far the point is from the part's surface, or from the middle of one of its round edges.
+float GetDistance(CLitActor& part, const sglVec3f& point) {
+    std::vector<sglDrawable*> drawables;
+    for (const auto& drawable : part.GetDrawables())
+        drawables.push_back(drawable.get());
+    CLitIntersectResult face;
+    CLitIntersect::IntersectDrawables(drawables, {point, {}}, point, face,
+                                      std::numeric_limits<double>::infinity(), false);
+    float distance = point.distance(face.m_vSurfacePoint);
+    std::vector<LitRef<CLitObject>> features;
+    part.GetRecognizedFeatures(features);
+    for (const LitRef<CLitObject>& feature : features)
+        if (const auto* const arc = dynamic_cast<const CLitArc*>(feature.get()))
+            distance = std::min(distance, point.distance(arc->GetFrame().GetOrigin()));
+    return distance;
+}
+
+/// Of the bodies that a part has got since, the anchor belongs to the one that is where it was put.
+CLitModifiable* ChooseOwner(const std::vector<CLitModifiable*>& named, const sglVec3f& place) {
+    CLitModifiable* chosen = named.front();
+    if (named.size() == 1) return chosen;
+    float nearest = std::numeric_limits<float>::max();
+    for (CLitModifiable* const object : named) {
+        auto* const body = dynamic_cast<CLitActor*>(object);
+        if (!body) continue;
+        // Where bodies touch, the first of them stays.
+        const float rounding = body->GetDrawablesBound().GetDiagonal() / 10000;
+        const float distance = GetDistance(*body, place);
+        if (distance + rounding >= nearest) continue;
+        nearest = distance;
+        chosen = object;
+    }
+    return chosen;
 }
 
 /// A document names the part, but another one holds it, whose next version may be without: so the
@@ -148,7 +191,6 @@ bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,
     if (!frame) return false;
     ReadXmlFrame(frame, m_value);
     if (!ReadOwner(element, context)) return false;
-    if (context.m_pLoad) FollowPart(m_value, context.m_pLoad->m_quantities);
     // A view may have on the screen what is in space at rest, or the other way round.
     const QString onScreen = XmlGetAttribute(element, "OnScreen");
     const auto* const sensor = dynamic_cast<const CLitSensor*>(context.m_pOwner);
@@ -171,16 +213,19 @@ bool CLitPropAnchor::ReadOwner(const platform::XmlElement& element,
     auto* const server = dynamic_cast<CLitObjGlobalServer*>(context.m_pServer);
     if (!server) return false;
     LitScenarioReader* const scenario = context.m_pLoad ? context.m_pLoad->m_pScenario : nullptr;
-    CLitModifiable* const object = scenario ? scenario->ResolveInScope(identifier)
-                                            : server->FindNamed(identifier, context.m_pLoad);
-    if (!object) {
+    std::vector<CLitModifiable*> named;
+    if (scenario)
+        named = scenario->ResolveInScope(identifier);
+    else
+        server->CollectNamed(identifier, LIT_MATCH_PLAIN_NAME, context.m_pLoad, named);
+    if (named.empty()) {
         LitRef<CLitFrame> known;
         if (place) ReadXmlFrame(place, *(known = LitMake<CLitFrame>()));
         m_value.SetOwnerHandle(server->GetNamedHandle(identifier, context.m_pLoad), known);
         return true;
     }
-    auto* const node = dynamic_cast<CLitAssyNode*>(object);
-    CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
+    if (context.m_pLoad) FollowPart(m_value, *named.front(), context.m_pLoad->m_quantities);
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(ChooseOwner(named, m_value.GetOrigin()));
     if (!group) return false;
     auto* const own = dynamic_cast<CLitKAssyGroup*>(context.m_pOwner);
     // An object that its own property counts would never go.

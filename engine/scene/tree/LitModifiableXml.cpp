@@ -92,9 +92,11 @@ void FindOwnObjects(CLitProperty& value, const CLitPropertyContext& context) {
     const auto* const server = dynamic_cast<const CLitObjGlobalServer*>(context.m_pServer);
     if (!server) return;
     const auto find = [&](const QString& target) {
-        if (scenario) return scenario->ResolveInScope(target);
         std::vector<CLitModifiable*> objects;
-        server->CollectNamed(target, 0, load, objects);
+        if (scenario)
+            objects = scenario->ResolveInScope(target);
+        else
+            server->CollectNamed(target, 0, load, objects);
         return objects.empty() ? nullptr : objects.front();
     };
     const auto expect = [load](const QString& target) { return load->GetFullPath(target); };

@@ -389,6 +389,37 @@ TEST_F(LitFormerExportTest, WhatWasDoneToAPartHoldsForAllBodiesThatItGets) {
     }
 }
 
+TEST_F(LitFormerExportTest, AnnotationsStayOnTheirBodyWhenThePartGetsAnotherBeforeIt) {
+    const auto exportPump = [this](int added) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        ModelDocument& cover = model.addDocument(DocumentType::Part, "/cad/Cover.blkprt");
+        for (int i = 0; i < added; ++i)
+            addBlock(cover, 0.1, 0.1, 0.1);
+        addBlock(cover, 1, 1, 1).m_name = added ? QString() : "Cover";
+        model.top().add(cover, "Cover:1-1", translation(0, 0, 0)).m_commonName = "Cover";
+        model.top().add(cover, "Cover:2-1", translation(5, 0, 0)).m_commonName = "Cover";
+        Export(model);
+    };
+    m_task.m_options.m_nIdentifierType = 1;
+    exportPump(0);
+    CLitActorMesh* const cover = GetMeshes(GetRoot()).front();
+    Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
+        "Distance", {Surveyor::Point(cover, {1000, 0, 0}), Surveyor::Point(cover, {1000, 1000, 0})},
+        {1500, 500, 0});
+    const QString handbook = m_folder.filePath("Handbook.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+    for (const int added : {1, 2}) {
+        exportPump(added);
+        const LitRef<CLitVornic> core = OpenDocument(handbook);
+        const auto* const distance = dynamic_cast<CLitQuotationBetweenPoints*>(
+            core->GetObjGlobalServer()->FindByDisplayName("Distance"));
+        ASSERT_TRUE(distance);
+        const CLitActorMesh* const body = GetMeshes(*core->GetSceneManager()->GetAssyRoot())[added];
+        for (const int id : {0, 1})
+            EXPECT_EQ(distance->FindAnchor(id)->GetOwner(), body) << added;
+    }
+}
+
 TEST_F(LitFormerExportTest, PartsMayGetAnotherGroupAndAnotherPlaceAtOnce) {
     const std::vector<Part> first{
         {"", "Plate-1", 0}, {"", "Pin-1", 1}, {"", "Pin-2", 2}, {"", "Nut-1", 3}, {"", "Nut-2", 4}};
