@@ -142,6 +142,7 @@ TEST_F(LitKBOMManagerTest, a_part_of_several_solids_that_is_numbered_as_a_whole_
         m_core->GetSceneManager()->GetAssyRoot()->AddChild(group.get());
         for (const QString& number : numbers)
             group->AddChild(Add("Solid", number).get());
+        return group;
     };
     constexpr std::int32_t PART = 1, ASSEMBLY = 2;
     add("Motor", PART, {"1", "1", "1"});
@@ -152,6 +153,18 @@ TEST_F(LitKBOMManagerTest, a_part_of_several_solids_that_is_numbered_as_a_whole_
     EXPECT_EQ(m_bom.GetQuantity("1"), 2);
     EXPECT_EQ(m_bom.GetQuantity("2"), 2);
     EXPECT_EQ(m_bom.GetQuantity("4"), 3);
+
+    // Where instances have names of their own, the line has that of their component.
+    for (const auto& [name, number] : {std::pair("Cover:1", "5"), {"Lid", "6"}}) {
+        const auto cover = add(name, PART, {number, number});
+        for (const auto& [key, text] :
+             {std::pair(u"Meta.BKComponentName", "Cover"), {u"Meta.BKInstanceName", "Cover:1-1"}}) {
+            const auto value = LitMake<CLitPropString>(key);
+            value->SetValue(text);
+            cover->AddMetaProperty(value);
+        }
+    }
+    EXPECT_EQ(Table(m_bom), "Cover,5,1;Lid,6,1;Motor,1,2;Solid,2,2;Solid,3,1;Solid,4,3");
 }
 
 TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
