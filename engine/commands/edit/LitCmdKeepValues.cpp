@@ -17,7 +17,7 @@ struct CLitCmdKeepValues::Entry {
         if (m_view)
             m_view->SetRecord(*m_object, m_nId, value);
         else if (value)
-            m_object->SetNeutralValue(value.get());
+            m_object->PutNeutralProperty(value);
         else if (m_object->GetNeutralSet())
             m_object->GetNeutralSet()->RemoveProperty(m_nId);
     }
@@ -46,7 +46,7 @@ std::size_t CLitCmdKeepValues::GetMemoryUsage() const {
 }
 
 void CLitCmdKeepValues::SetAtRest(CLitModifiable& object, const LitRef<CLitProperty>& value) {
-    m_entries.push_back({&object, nullptr, value->GetNameID(), value, nullptr});
+    m_entries.push_back({&object, nullptr, value->GetNameID(), LitClone(*value), nullptr});
 }
 
 void CLitCmdKeepValues::SetInView(CLitView& view, CLitModifiable& object,

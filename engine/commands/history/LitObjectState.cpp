@@ -227,9 +227,9 @@ static void RemoveNeutral(CLitModifiable& object, std::int32_t id) {
     if (set && set->RemoveProperty(id) && set->GetCount() == 0) object.SetNeutralSet(nullptr);
 }
 
-static void SetNeutral(CLitModifiable& object, std::int32_t id, const CLitProperty* rest) {
+static void SetNeutral(CLitModifiable& object, std::int32_t id, const LitRef<CLitProperty>& rest) {
     if (rest)
-        object.SetNeutralValue(rest);
+        object.PutNeutralProperty(rest);
     else
         RemoveNeutral(object, id);
 }
@@ -245,9 +245,9 @@ void LitObjectState::RestoreNeutral(const std::vector<Neutral>& others) const {
     for (const auto& [id, rest] : ListNeutral())
         if (!std::ranges::binary_search(others, id, {}, idOf)) RemoveNeutral(*m_object, id);
     for (const auto& [id, rest] : others)
-        if (m_object->GetNeutralProperty(id) != rest.get()) SetNeutral(*m_object, id, rest.get());
+        if (m_object->GetNeutralProperty(id) != rest.get()) SetNeutral(*m_object, id, rest);
     for (const auto& [id, rest] : m_neutral)
-        SetNeutral(*m_object, id, rest.get());
+        SetNeutral(*m_object, id, rest);
 }
 
 std::size_t LitObjectState::GetMemoryUsage() const {

@@ -227,9 +227,13 @@ void CLitModifiable::AddNeutralProperty(std::int32_t id) {
 }
 
 void CLitModifiable::SetNeutralValue(const CLitProperty* property) {
+    PutNeutralProperty(property ? LitClone(*property) : nullptr);
+}
+
+void CLitModifiable::PutNeutralProperty(const LitRef<CLitProperty>& property) {
     AnnounceChange();
     if (!m_neutralSet) SetNeutralSet(LitMake<CLitPropertySet>());
-    if (property) m_neutralSet->SetProperty(LitClone(*property));
+    if (property) m_neutralSet->SetProperty(property);
 }
 
 void CLitModifiable::CaptureNeutralSet() {

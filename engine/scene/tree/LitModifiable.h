@@ -133,6 +133,8 @@ public:
     void AddNeutralProperty(std::int32_t id);
     /// Stores a copy.
     void SetNeutralValue(const CLitProperty* property);
+    /// Stores the property itself, which nobody changes from now on.
+    void PutNeutralProperty(const LitRef<CLitProperty>& property);
     /// All current values become the neutral ones.
     void CaptureNeutralSet();
     virtual void ApplyNeutralValue(CLitIModifier* modifier);

@@ -461,6 +461,9 @@ TEST_F(ControlTest, ADocumentKeepsItsOwnRenderMode) {
     Put("DrawingName", own);
     EXPECT_EQ(getMode(), LIT_RENDER_WIREFRAME);
     EXPECT_FALSE(m_control->GetVornic()->GetCommandManager()->CanUndo());
+    m_frame->GetCommands().Run(COMMAND_RENDER_FLAT);
+    EXPECT_EQ(getMode(), LIT_RENDER_FLAT);
+    m_control->GetVornic()->GetCommandManager()->Undo();
     m_control->GoToView("first");
     m_control->SetPos(1);
     EXPECT_EQ(getMode(), LIT_RENDER_WIREFRAME);
