@@ -242,6 +242,8 @@ class Part {
 public:
     virtual ~Part() = default;
 
+    /// After which an only body is called; empty where bodies have names of their own.
+    virtual QString commonName() const = 0;
     virtual std::optional<std::vector<const Body*>> bodies(bool visibleOnly) const = 0;
     virtual std::optional<Box> box() const = 0;
 };

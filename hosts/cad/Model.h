@@ -171,6 +171,7 @@ public:
     std::optional<platform::cad::CustomProperty> customProperty(const QString& configuration,
                                                                 const QString& name) const override;
 
+    QString commonName() const override { return m_commonName; }
     std::optional<std::vector<const platform::cad::Body*>> bodies(bool visibleOnly) const override;
     std::optional<platform::cad::Box> box() const override { return m_box; }
 
@@ -183,6 +184,8 @@ public:
     const platform::cad::Component* rootComponent() const override { return m_top.get(); }
 
     std::vector<std::unique_ptr<ModelBody>> m_bodies;
+    /// Of a part.
+    QString m_commonName;
     /// Of a part; of an assembly, the colour that all of it shows.
     std::optional<platform::cad::Material> m_material;
     std::optional<platform::cad::Box> m_box;

@@ -261,8 +261,9 @@ private:
             addBody(solid.Current(), Body::Solid, colors, part);
         for (TopExp_Explorer sheet(shape, TopAbs_SHELL, TopAbs_SOLID); sheet.More(); sheet.Next())
             addBody(sheet.Current(), Body::Sheet, colors, part);
+        part.m_commonName = getName(label);
         // Several would need numbers.
-        if (part.m_bodies.size() == 1) part.m_bodies.front()->m_name = getName(label);
+        if (part.m_bodies.size() == 1) part.m_bodies.front()->m_name = part.m_commonName;
     }
 
     static void addBody(const TopoDS_Shape& shape, Body::Kind kind, const Colors& colors,

@@ -179,36 +179,39 @@ platform::XmlDocument CLitBkToVrk::Identify(CLitKAssyRoot& root, const LitFormer
         CLitSceneManager::AssignIdents(node, false, used);
     }
     StoreFormerPaths(nodes, known, *m_core->GetObjGlobalServer());
-    if (type != 0) NameNewBodies(found, used);
+    if (type == 0) return found.NameGroups();
+    for (const auto& [component, node] : m_converted)
+        if (node->GetParent()) NameNewBodies(*node, component->commonName(), found, used);
+    if (const Part* const part = m_task.m_pDocument ? m_task.m_pDocument->asPart() : nullptr)
+        NameNewBodies(root, part->commonName(), found, used);
     return found.NameGroups();
 }
 
-void CLitBkToVrk::NameNewBodies(const LitFoundNodes& found, CLitIO::IdentifierTable& used) const {
-    for (const auto& [component, part] : m_converted) {
-        std::vector<CLitAssyNode*> added;
-        const LitFormerNode* former = nullptr;
-        int count = 0;
-        for (CLitAssyNode& child : part->GetChildren()) {
-            if (!child.IsActor() || child.AsKGroup()->GetNodeType() != 0) continue;
-            ++count;
-            const auto same = found.m_nodes.find(&child);
-            if (same == found.m_nodes.end())
-                added.push_back(&child);
-            else if (!former)
-                former = &same->second;
-        }
-        if (count < 2 || added.empty() || !part->GetParent()) continue;
-        QStringList paths;
-        if (former)
-            paths = former->m_formerPaths.split(u'#', Qt::SkipEmptyParts);
-        else if (const QString name = component->commonName(); !name.isEmpty())
-            // An only one is called after the part.
-            paths << part->GetIdent() + u'.' +
-                         CLitIO::BuildNodeIdentifier(MarkName(name, *part), used,
-                                                     CLitIO::LIT_IDENT_ACTOR);
-        for (CLitAssyNode* const body : added)
-            m_core->GetObjGlobalServer()->AddFormerPaths(*body, paths);
+void CLitBkToVrk::NameNewBodies(CLitAssyGroup& part, const QString& name,
+                                const LitFoundNodes& found, CLitIO::IdentifierTable& used) const {
+    std::vector<CLitAssyNode*> added;
+    const LitFormerNode* former = nullptr;
+    int count = 0;
+    for (CLitAssyNode& child : part.GetChildren()) {
+        if (!child.IsActor() || child.AsKGroup()->GetNodeType() != 0) continue;
+        ++count;
+        const auto same = found.m_nodes.find(&child);
+        if (same == found.m_nodes.end())
+            added.push_back(&child);
+        else if (!former)
+            former = &same->second;
     }
+    if (count < 2 || added.empty()) return;
+    QStringList paths;
+    if (former)
+        paths = former->m_formerPaths.split(u'#', Qt::SkipEmptyParts);
+    else if (!name.isEmpty())
+        // An only one is called after the part.
+        paths << (part.AsRoot() ? QString() : part.GetIdent() + u'.') +
+                     CLitIO::BuildNodeIdentifier(part.AsRoot() ? name : MarkName(name, part), used,
+                                                 CLitIO::LIT_IDENT_ACTOR);
+    for (CLitAssyNode* const body : added)
+        m_core->GetObjGlobalServer()->AddFormerPaths(*body, paths);
 }
 
 platform::XmlDocument CLitBkToVrk::FinishTree(CLitKAssyRoot& root, const QString& path) {

@@ -72,7 +72,8 @@ private:
     /// export of the model: what was stored for one of them finds its objects in the next.
     platform::XmlDocument Identify(CLitKAssyRoot& root, const LitFormerExport& former);
     /// What other documents say of the only body of a part holds for all that it has got since.
-    void NameNewBodies(const LitFoundNodes& found, CLitIO::IdentifierTable& used) const;
+    void NameNewBodies(CLitAssyGroup& part, const QString& name, const LitFoundNodes& found,
+                       CLitIO::IdentifierTable& used) const;
     bool Write(const QString& path, CLitKAssyRoot& root);
     void UseBox(const std::optional<platform::cad::Box>& box);
     void TraverseComponent(const platform::cad::Component& component, CLitAssyGroup& parent,

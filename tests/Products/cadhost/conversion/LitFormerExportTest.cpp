@@ -49,7 +49,8 @@ protected:
         const auto converter = LitMake<CLitBkToVrk>(QStringLiteral("Pump"));
         converter->m_task = m_task;
         converter->m_task.m_pDocument = &model;
-        EXPECT_TRUE(converter->ExportAssembly(m_path, &model));
+        EXPECT_TRUE(model.asPart() ? converter->ExportPart(m_path, &model)
+                                   : converter->ExportAssembly(m_path, &model));
         if (m_bSavedByOthers) {
             EXPECT_TRUE(OpenDocument(m_path)->GetIOManager()->SaveByExtension(m_path, m_path, {}));
         }
@@ -386,6 +387,29 @@ TEST_F(LitFormerExportTest, WhatWasDoneToAPartHoldsForAllBodiesThatItGets) {
                 EXPECT_EQ(place ? place->GetValue().GetFrame().GetOrigin().z : 0, isMoved ? 40 : 0);
             }
         }
+    }
+}
+
+TEST_F(LitFormerExportTest, TheOnlyBodyOfAPartsOwnDocumentIsKnownAsAllThatItGets) {
+    m_task.m_options.m_nIdentifierType = 1;
+    const auto exportCover = [this](int bodies) {
+        ModelDocument cover(DocumentType::Part, QStringLiteral("/cad/Cover 2.blkprt"));
+        cover.m_commonName = "Cover";
+        for (int i = 0; i < bodies; ++i)
+            addBlock(cover, 1.0 / bodies, 1, 1).m_name = bodies == 1 ? "Cover" : QString();
+        Export(cover);
+        return GetMeshes(GetRoot());
+    };
+    for (const bool isOtherFile : {false, true}) {
+        const QString known = exportCover(1).front()->GetIdent();
+        if (isOtherFile) {
+            ASSERT_TRUE(QFile::remove(m_path));
+        }
+        const std::vector<CLitActorMesh*> bodies = exportCover(2);
+        std::vector<CLitModifiable*> found;
+        m_core->GetObjGlobalServer()->CollectModifiables(known, found);
+        EXPECT_EQ(found, std::vector<CLitModifiable*>(bodies.begin(), bodies.end())) << isOtherFile;
+        ASSERT_TRUE(QFile::remove(m_path));
     }
 }
 
