@@ -26,7 +26,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <map>
 #include <optional>
 #include <set>
@@ -68,7 +67,7 @@ struct Moment {
 
 Moment GetPresent() {
     return {[](CLitModifiable& object, std::int32_t id) { return object.GetPropertyById(id); },
-            [](CLitActor& part) { return part.GetVisibilityState() == LIT_LIVING; }};
+            [](CLitActor& part) { return part.GetVisibilityMode() == LIT_MODE_SHOWN; }};
 }
 
 Moment GetMomentOf(CLitView& view) {
@@ -114,46 +113,69 @@ std::vector<std::vector<sglVec3f>> GetCorners(const CLitVornic& core, const Mome
     return corners;
 }
 
-/// What was whole in the picture before the camera turned fills as much of it again, though what
-/// was wide may be high now: the camera moves away or comes nearer.
-void KeepWhole(CLitNavigator::View& view, const CLitFrame& former, double aspect,
-               const std::vector<std::vector<sglVec3f>>& corners) {
-    const bool isPerspective = view.m_bPerspective;
-    const double height = isPerspective ? std::tan(view.m_dFieldOfView / 2) : view.m_dOrthoSize / 2;
-    if (!(height > 0) || !(aspect > 0)) return;
-    const auto getNeed = [&](const sglVec3f& point) {
-        return std::max(std::abs(point.x) / aspect, double(std::abs(point.y))) / height;
-    };
-    // Boxes are larger than what they hold.
-    constexpr double WHOLE = 1.2;
-    double filled = 0;
-    std::vector<sglVec3f> kept;
-    for (const std::vector<sglVec3f>& own : corners) {
-        double share = 0;
-        for (const sglVec3f& corner : own) {
-            const sglVec3f seen = former.PointToLocal(corner);
-            const double depth = isPerspective ? -seen.z : 1;
-            share = std::max(share, depth > 0 ? getNeed(seen) / depth
-                                              : std::numeric_limits<double>::infinity());
+/// How large a picture has to be, before and after the camera turns, to have something whole. The
+/// size of a picture is the camera's distance or, in parallel projection, the height.
+struct Needs {
+    double m_dFormer = 0, m_dPresent = 0;
+
+    void Add(const Needs& others) {
+        m_dFormer = std::max(m_dFormer, others.m_dFormer);
+        m_dPresent = std::max(m_dPresent, others.m_dPresent);
+    }
+};
+
+/// What was whole around the middle of the picture stays whole, though what was wide may be high
+/// now, and a close-up stays as close. Whoever turns back gets the former picture, whatever was
+/// tried in between: the spheres around the middle, by the logarithm of their radius, are always
+/// the same, and each size has one of its own.
+double TurnSize(double size, const std::map<int, Needs>& spheres) {
+    if (spheres.empty()) return size;
+    const double least = std::exp2(spheres.begin()->first) / 1000;
+    Needs inner{least / 2, least / 2}, whole{least, least};
+    // A larger sphere needs a larger picture, if only a little.
+    double share = 0.99;
+    for (const auto& [radius, needs] : spheres) {
+        whole.Add(needs);
+        share += 0.01 / double(spheres.size());
+        const Needs outer{whole.m_dFormer * share, whole.m_dPresent * share};
+        if (size < outer.m_dFormer) {
+            const double way =
+                (1 / size - 1 / outer.m_dFormer) / (1 / inner.m_dFormer - 1 / outer.m_dFormer);
+            return 1 / std::lerp(1 / outer.m_dPresent, 1 / inner.m_dPresent, way);
         }
-        if (share > WHOLE) continue;
-        filled = std::max(filled, share);
-        kept.insert(kept.end(), own.begin(), own.end());
+        inner = outer;
     }
-    if (!(filled > 0)) return;
+    return size * inner.m_dPresent / inner.m_dFormer;
+}
+
+void KeepWhole(CLitNavigator::View& view, const CLitFrame& former, const sglVec3f& center,
+               double aspect, const std::vector<std::vector<sglVec3f>>& corners) {
     CLitFrame present = view.m_location.GetFrame();
-    double back = -std::numeric_limits<double>::infinity(), scale = 0;
-    for (const sglVec3f& corner : kept) {
-        const sglVec3f seen = present.PointToLocal(corner);
-        scale = std::max(scale, getNeed(seen) / filled);
-        back = std::max(back, getNeed(seen) / filled + seen.z);
+    const double distance = -former.PointToLocal(center).z;
+    const double slope = view.m_bPerspective ? std::tan(view.m_dFieldOfView / 2) : 0.5;
+    const double size = view.m_bPerspective ? distance : view.m_dOrthoSize;
+    if (!(size > 0) || !(slope > 0) || !(aspect > 0)) return;
+    const auto getNeed = [&](const CLitFrame& eye, const sglVec3f& corner) {
+        const sglVec3f seen = eye.PointToLocal(corner);
+        return std::max(std::abs(seen.x) / aspect, double(std::abs(seen.y))) / slope +
+               (view.m_bPerspective ? seen.z + distance : 0);
+    };
+    std::map<int, Needs> spheres;
+    for (const std::vector<sglVec3f>& own : corners) {
+        float radius = 0;
+        Needs needs;
+        for (const sglVec3f& corner : own) {
+            radius = std::max(radius, corner.distance(center));
+            needs.Add({getNeed(former, corner), getNeed(present, corner)});
+        }
+        if (radius > 0) spheres[std::ilogb(radius)].Add(needs);
     }
-    if (!isPerspective) {
-        view.m_dOrthoSize *= scale;
-        return;
+    if (view.m_bPerspective) {
+        present.Translate(present.GetZAxis() * float(TurnSize(size, spheres) - size));
+        view.m_location.SetFrame(present, false);
+    } else {
+        view.m_dOrthoSize = TurnSize(size, spheres);
     }
-    present.Translate(present.GetZAxis() * float(back));
-    view.m_location.SetFrame(present, false);
 }
 
 /// Where somebody looks from who turns with the axis, around what he looks at. False for a camera
@@ -169,30 +191,39 @@ bool TurnView(CLitNavigator::View& view, const CLitViewport& viewport, const Mom
                      axes.m_former.GetInverseMatrix() * sglMatrixf::translation(-center) *
                      former.GetMatrix());
     view.m_location.SetFrame(turned, false);
-    KeepWhole(view, former, viewport.GetAspect(), GetCorners(*viewport.GetVornic(), moment));
+    KeepWhole(view, former, center, viewport.GetPaperAspect(),
+              GetCorners(*viewport.GetVornic(), moment));
     return true;
 }
 
-/// The values that turn a navigator's camera, or that of the document. None for one that stays as
-/// it is, such as one that rides on a part.
+LitRef<CLitPropAnchor> FindAnchor(CLitModifiable& camera, const Moment& moment,
+                                  std::int32_t anchor) {
+    const std::int32_t id = CLitPropAnchor::GetIDOf(anchor);
+    return LitRef(dynamic_cast<CLitPropAnchor*>(moment.m_findValue(camera, id).get()));
+}
+
+/// Of a navigator's camera, or that of the document, with what it looks at.
+std::optional<CLitLocation> FindPlace(CLitModifiable& camera, const Moment& moment) {
+    const auto eye = FindAnchor(camera, moment, CLitCameraActor::LIT_EYE),
+               target = FindAnchor(camera, moment, CLitCameraActor::LIT_TARGET);
+    if (eye && target) {
+        CLitLocation place;
+        place.SetFrame(eye->GetValue().GetWorldFrame(), false);
+        place.SetAttachedFrameCopy(target->GetValue().GetWorldFrame());
+        return place;
+    }
+    const auto location = moment.Find<CLitPropLocation>(camera, u"Actor.Location");
+    return location ? std::optional(location->GetValue()) : std::nullopt;
+}
+
+/// The values that turn such a camera. None for one that stays as it is, such as one that rides on
+/// a part.
 std::vector<LitRef<CLitProperty>> TurnCamera(const CLitViewport& viewport, CLitModifiable& camera,
                                              const Moment& moment, const AxesChange& axes) {
     CLitNavigator::View view = viewport.GetNavigator()->GetView();
-    const auto location = moment.Find<CLitPropLocation>(camera, u"Actor.Location");
-    const auto findAnchor = [&](std::int32_t anchor) {
-        const std::int32_t id = CLitPropAnchor::GetIDOf(anchor);
-        return LitRef(dynamic_cast<CLitPropAnchor*>(moment.m_findValue(camera, id).get()));
-    };
-    const LitRef<CLitPropAnchor> eye = findAnchor(CLitCameraActor::LIT_EYE),
-                                 target = findAnchor(CLitCameraActor::LIT_TARGET);
-    if (eye && target) {
-        view.m_location.SetFrame(eye->GetValue().GetWorldFrame(), false);
-        view.m_location.SetAttachedFrameCopy(target->GetValue().GetWorldFrame());
-    } else if (location) {
-        view.m_location = location->GetValue();
-    } else {
-        return {};
-    }
+    const std::optional<CLitLocation> place = FindPlace(camera, moment);
+    if (!place) return {};
+    view.m_location = *place;
     using Number = CLitPropNumerical<float>;
     const auto projection = moment.Find<CLitProp<bool>>(camera, u"Navigator.Camera.Proj.Persp");
     const auto fieldOfView = moment.Find<Number>(camera, u"Navigator.Camera.Fov");
@@ -204,11 +235,12 @@ std::vector<LitRef<CLitProperty>> TurnCamera(const CLitViewport& viewport, CLitM
     const CLitFrame former = view.m_location.GetFrame();
     if (!TurnView(view, viewport, moment, axes)) return {};
     std::vector<LitRef<CLitProperty>> values;
-    if (eye) {
+    if (const auto eye = FindAnchor(camera, moment, CLitCameraActor::LIT_EYE)) {
         values.push_back(LitClone(*eye));
         const sglMatrixf way = view.m_location.GetFrame().GetMatrix() * former.GetInverseMatrix();
         if (!MovePlace(*values[0], way, true)) return {};
     } else {
+        const auto location = moment.Find<CLitPropLocation>(camera, u"Actor.Location");
         values.push_back(LitClone(*location));
         static_cast<CLitPropLocation&>(*values[0]).SetValue(view.m_location);
     }
@@ -241,7 +273,6 @@ private:
 /// The animation and the view over it, which may have axes of its own.
 void TurnWhatOpens(CLitViewport& viewport, const AxesChange& atRest, const AxesChange& inPicture) {
     const CLitVornic* const core = viewport.GetVornic();
-    if (!IsEdited(core) || !viewport.GetCamera()) return;
     CLitNavigator& navigator = *viewport.GetNavigator();
     CLitCommandManager& history = *core->GetCommandManager();
     CLitCameraActor* const camera = core->GetViewportManager()->GetCameraActor();
@@ -281,7 +312,7 @@ void MoveGround(const CLitVornic& core, const AxesChange& axes) {
     auto* const ground =
         environment ? dynamic_cast<CLitModifiable*>(environment->GetGroundObject()) : nullptr;
     const CLitBBox model = core.GetViewportManager()->ComputeMeshBox();
-    if (!IsEdited(&core) || axes.IsNone() || !ground || model.isEmpty()) return;
+    if (axes.IsNone() || !ground || model.isEmpty()) return;
     const auto isFitted = [ground](QStringView key) {
         const auto value = GetPresent().Find<CLitProp<bool>>(*ground, key);
         return value && value->GetValue();
@@ -305,19 +336,25 @@ void MoveGround(const CLitVornic& core, const AxesChange& axes) {
     core.GetCommandManager()->PushCommand(change);
 }
 
+/// As the camera of the view or of the animation turns: around what that looks at, unless somebody
+/// looks elsewhere.
 void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
-    const CLitVornic* const core = viewport.GetVornic();
-    CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
-    if (!viewport.GetCamera() || !history || !history->IsExecuting() || core->IsChangingView() ||
-        core->GetKeyframer()->IsChangingTime() || axes.IsNone())
-        return;
+    const CLitVornic& core = *viewport.GetVornic();
     CLitNavigator& navigator = *viewport.GetNavigator();
-    CLitNavigator::View view = navigator.GetView();
-    // A step that the animation shows may be upright only now.
-    TurnView(view, viewport, GetPresent(), axes);
-    navigator.AnnounceChange();
-    history->PushCommand(LitMake<LitReturnToView>(navigator));
-    navigator.SetView(view);
+    CLitNavigator::View picture = navigator.GetView();
+    std::optional<CLitLocation> kept;
+    if (CLitView* const view = core.GetCurrentView())
+        kept = FindPlace(navigator, GetMomentOf(*view));
+    else if (CLitCameraActor* const camera = core.GetViewportManager()->GetCameraActor())
+        kept = FindPlace(*camera, GetMomentAt(std::int32_t(core.GetKeyframer()->GetTime())));
+    if (const CLitFrame* const target = kept ? kept->FindAttachedFrame() : nullptr) {
+        const sglVec3f seen = picture.m_location.GetFrame().PointToLocal(target->GetOrigin());
+        if (std::hypot(seen.x, seen.y) < -1e-3f * seen.z)
+            picture.m_location.SetAttachedFrameCopy(*target);
+    }
+    TurnView(picture, viewport, GetPresent(), axes);
+    core.GetCommandManager()->PushCommand(LitMake<LitReturnToView>(navigator));
+    navigator.SetView(picture);
 }
 
 /// Without one, there are none.
@@ -416,8 +453,11 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
                            : GetVerticalFrameAtRest(viewport);
     if (!inPicture.IsNone() && !core->IsChangingView() && core->GetKeyframer())
         core->GetKeyframer()->DropMarkerThumbnails();
-    TurnPicture(viewport, inPicture);
-    TurnWhatOpens(viewport, atRest, inPicture);
+    if (!IsEdited(core)) return;
+    if (viewport.GetCamera()) {
+        if (!inPicture.IsNone()) TurnPicture(viewport, inPicture);
+        TurnWhatOpens(viewport, atRest, inPicture);
+    }
     MoveGround(*core, atRest);
 }
 

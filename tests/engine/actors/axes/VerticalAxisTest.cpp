@@ -43,12 +43,12 @@ protected:
         GetScene().GetSceneRoot();
         return system;
     }
-    void AddKeyOfEye(std::int32_t time = 0) {
+    void AddKey(std::int32_t time = 0, std::int32_t anchor = CLitCameraActor::LIT_EYE) {
         CLitCameraActor& camera = *GetManager().GetCameraActor();
-        const std::int32_t eye = CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE);
-        const auto track = LitMake<CLitTrack>(camera.FindModifier(eye, true));
+        const std::int32_t id = CLitPropAnchor::GetIDOf(anchor);
+        const auto track = LitMake<CLitTrack>(camera.FindModifier(id, true));
         track->SetKeyMap(LitMake<CLitKeyMap>());
-        track->GetKeyMap()->AddKeyValue(time, camera.GetPropertyById(eye));
+        track->GetKeyMap()->AddKeyValue(time, camera.GetPropertyById(id));
         m_core->GetKeyframer()->AddTracks({track});
     }
     void TurnAway() {
@@ -82,7 +82,7 @@ TEST_F(VerticalAxisTest, TurnsTheViewWithEachDoubleClickOnASystem) {
     const auto animateCamera = [&] {
         ChooseSystem(0);
         GetManager().GetCameraActor()->CaptureNeutralSet();
-        AddKeyOfEye();
+        AddKey();
     };
     const std::function<void()> betweens[] = {[] {}, [&] { ChooseSystem(0); },
                                               [&] { DoubleClick(*other); }, animateCamera};
@@ -363,10 +363,12 @@ TEST_F(VerticalAxisTest, TurnsThePreparedViewsThatGetItFromTheDocumentsSettings)
         }
 }
 
-TEST_F(VerticalAxisTest, LeavesWholeInPreparedViewsWhatWasWide) {
+TEST_F(VerticalAxisTest, ShowsAsMuchInPreparedViewsAndTheSameOnceItIsBack) {
     const auto part = AddBlock({-10, -1, -1}, {10, 1, 1}, {255, 0, 0});
-    // Beside the picture.
+    // Beside the picture, and hidden.
     AddBlock({100, 0, 0}, {101, 1, 1}, {255, 0, 0});
+    const auto hidden = AddBlock({-1, -30, -1}, {1, 30, 1}, {255, 0, 0});
+    GetManager().SetActorVisibilityMode(hidden.get(), LIT_MODE_HIDDEN);
     GetScene().GetSceneRoot();
     Choose(u"Navigator.Camera.Vertical", Z_UP);
     CLitNavigator& navigator = *m_viewport->GetNavigator();
@@ -384,32 +386,41 @@ TEST_F(VerticalAxisTest, LeavesWholeInPreparedViewsWhatWasWide) {
         }
         return filled;
     };
+    CLitUICommands commands(m_viewport.get(), m_core.get());
     int number = 0;
-    for (const bool isPerspective : {true, false}) {
-        SCOPED_TRACE(isPerspective);
-        CLitNavigator::View near = navigator.GetView();
-        near.m_bPerspective = isPerspective;
-        near.m_dFieldOfView = 1;
-        near.m_dOrthoSize = 24;
-        navigator.SetView(near);
-        navigator.OrientCameraDirection({0, -25, 0}, {0, 25, 0}, 0);
-        const double filled = getFilled();
-        ASSERT_LT(filled, 1);
-        m_viewport->CaptureNeutralSet();
-        GetManager().GetViews().AddUnique(m_core->GetViewManager()->CaptureView(
-            *m_viewport, QString("Wide %1").arg(number), false));
-        for (const Axis axis : {X_UP, Z_UP}) {
-            {
-                const LitEditsSettings settings;
-                Choose(u"Navigator.Camera.Vertical", axis);
-            }
-            EXPECT_NEAR(getFilled(), filled, 1e-3) << axis;
-            CLitUICommands(m_viewport.get(), m_core.get()).GoToView(number);
-            EXPECT_NEAR(getFilled(), filled, 1e-3) << axis;
-            m_core->ReturnToAnimation();
+    for (const bool isPerspective : {true, false})
+        for (const bool isClose : {false, true}) {
+            SCOPED_TRACE(number);
+            CLitNavigator::View near = navigator.GetView();
+            near.m_bPerspective = isPerspective;
+            near.m_dFieldOfView = 1;
+            near.m_dOrthoSize = isClose ? 4 : 24;
+            navigator.SetView(near);
+            const float distance = isClose ? 4 : 25;
+            navigator.OrientCameraDirection({0, -distance, 0}, {0, distance, 0}, 0);
+            const double filled = getFilled();
+            ASSERT_EQ(filled > 1, isClose);
+            m_viewport->CaptureNeutralSet();
+            GetManager().GetViews().AddUnique(m_core->GetViewManager()->CaptureView(
+                *m_viewport, QString("Wide %1").arg(number), false));
+            for (const bool isShown : {false, true})
+                for (const Axis axis : {X_UP, Y_UP, Z_DOWN, X_UP, Z_UP}) {
+                    SCOPED_TRACE(std::to_string(axis) + (isShown ? " shown" : ""));
+                    if (isShown) commands.GoToView(number);
+                    {
+                        const LitEditsSettings settings;
+                        Choose(u"Navigator.Camera.Vertical", axis);
+                    }
+                    const double chosen = getFilled();
+                    commands.GoToView(number);
+                    const double shown = getFilled();
+                    EXPECT_TRUE(!isShown || std::abs(chosen - shown) < 1e-3) << chosen;
+                    EXPECT_TRUE(axis != Z_UP || std::abs(filled - shown) < 1e-3) << shown;
+                    EXPECT_TRUE(isClose || shown < 1.02) << shown;
+                    m_core->ReturnToAnimation();
+                }
+            ++number;
         }
-        ++number;
-    }
 }
 
 TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
@@ -419,7 +430,7 @@ TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
     camera.CaptureNeutralSet();
     TurnAway();
     camera.CaptureFromViewport();
-    AddKeyOfEye(10);
+    AddKey(10);
     m_viewport->CaptureNeutralSet();
     GetManager().GetViews().AddUnique(
         m_core->GetViewManager()->CaptureView(*m_viewport, "Prepared", false));
@@ -447,6 +458,31 @@ TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
             EXPECT_GT(seen.y, 0);
         }
     }
+}
+
+TEST_F(VerticalAxisTest, TurnsBackWhateverIsSeenWhenItIsUndone) {
+    AddLeaningSystem();
+    CLitCameraActor& camera = *GetManager().GetCameraActor();
+    camera.CaptureFromViewport();
+    camera.CaptureNeutralSet();
+    TurnAway();
+    camera.CaptureFromViewport();
+    AddKey(10);
+    AddKey(10, CLitCameraActor::LIT_TARGET);
+    const auto see = [this](float time) {
+        m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
+        return m_viewport->GetCamera()->GetFrame();
+    };
+    const CLitFrame start = see(0), later = see(10);
+    ASSERT_FALSE(start.IsNearTol(later, 1e-2));
+    see(0);
+    Choose(u"Navigator.Camera.Vertical", X_UP);
+    const CLitFrame turned = see(10);
+    EXPECT_FALSE(turned.IsNearTol(later, 1e-2));
+    GetHistory().Undo();
+    EXPECT_TRUE(m_viewport->GetCamera()->GetFrame().IsNearTol(later, 1e-3));
+    GetHistory().Redo();
+    EXPECT_TRUE(m_viewport->GetCamera()->GetFrame().IsNearTol(turned, 1e-3));
 }
 
 TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
