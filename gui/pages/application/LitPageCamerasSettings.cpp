@@ -4,8 +4,10 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "gui/pages/LitPageRegistrar.h"
 
+#include <cmath>
 #include <numbers>
 #include <utility>
 
@@ -41,15 +43,23 @@ CLitPageCamerasSettings::CLitPageCamerasSettings()
 void CLitPageCamerasSettings::SaveValues() {
     CLitPagePreferences::SaveValues();
     const float now = CLitPreferences::GetInstance().GetCameraPerspectiveDefault();
-    if (std::exchange(m_fAppliedPerspective, now) != now) ApplyPerspectiveToCamera(now);
+    const float former = std::exchange(m_fAppliedPerspective, now);
+    if (former != now) ApplyPerspectiveToCamera(former, now);
 }
 
-void CLitPageCamerasSettings::ApplyPerspectiveToCamera(float radians) {
+void CLitPageCamerasSettings::ApplyPerspectiveToCamera(float former, float now) {
     CLitViewport* const viewport = GetVornic() ? GetVornic()->GetCurrentViewport() : nullptr;
-    CLitCamera* const camera = viewport ? viewport->GetCamera() : nullptr;
-    if (!camera || !camera->IsPerspective()) return;
-    CLitCamera::Perspective perspective = camera->GetProjectionParams();
-    perspective.fieldOfView = radians;
-    camera->SetPerspective(perspective);
+    CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
+    if (!navigator || !navigator->IsPerspective()) return;
+    const CLitNavigator::Move move(*navigator);
+    CLitNavigator::View view = navigator->GetView();
+    if (std::abs(view.m_dFieldOfView - former) > 1e-4) return;
+    view.m_dFieldOfView = now;
+    // What lies at the target stays as large.
+    const float scale = std::tan(former / 2) / std::tan(now / 2);
+    CLitFrame frame = view.m_location.GetFrame();
+    frame.Translate(frame.GetZAxis() * (navigator->GetCamera()->GetTargetDistance() * (scale - 1)));
+    view.m_location.SetFrame(frame, false);
+    navigator->SetView(view);
     viewport->Redraw();
 }

@@ -18,11 +18,12 @@ public:
 
     CLitPageCamerasSettings();
 
-    /// The current camera takes a changed perspective.
+    /// The current camera takes a changed perspective, unless it has one of its own.
     void SaveValues() override;
 
 private:
-    void ApplyPerspectiveToCamera(float radians);
+    /// Radians.
+    void ApplyPerspectiveToCamera(float former, float now);
 
     /// Radians. A loaded profile changes the preference, and the camera when the page is saved.
     float m_fAppliedPerspective;

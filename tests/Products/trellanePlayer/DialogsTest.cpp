@@ -21,6 +21,7 @@
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -33,6 +34,7 @@
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/controls/sheets/LitTreePropSheet.h"
+#include "gui/pages/application/LitPageCamerasSettings.h"
 #include "gui/pages/application/LitPageDeviceAcceleratorSettings.h"
 #include "gui/pages/application/LitPageGeneralSettings.h"
 #include "gui/pages/document/LitPageAnimation.h"
@@ -65,6 +67,8 @@
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QTimer>
+
+#include <numbers>
 
 namespace {
 
@@ -513,6 +517,33 @@ TEST_F(PlayerDialogsTest, a_mouse_button_keeps_its_new_action_over_a_restart) {
     ASSERT_TRUE(m_player.InitInstance({}));
     EXPECT_EQ(preferences.GetRightButtonMap().GetCurrentAction(),
               CLitNavigationMap::LIT_NAVIGATE_ZOOM);
+}
+
+TEST_F(PlayerDialogsTest, another_perspective_shows_as_much_and_the_former_one_shows_the_same) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetDefaults(); });
+    const auto choose = [this](int degrees) {
+        Use(COMMAND_APPLICATION_PREFERENCES, [degrees](QWidget& dialog) {
+            Enter(dialog, LitPageKey::Camera, CLitPageCamerasSettings::ID_PERSPECTIVE, degrees);
+            clickOn(*FindControl(dialog, LIT_ID_OK));
+        });
+    };
+    choose(45);
+    CLitNavigator& navigator = *GetViewport().GetNavigator();
+    const auto getSize = [&camera = *navigator.GetCamera()] {
+        return camera.GetScaleAtPoint(camera.GetTargetPosition());
+    };
+    CLitNavigator::View former = navigator.GetView();
+    for (const double own : {45, 60}) {
+        former.m_dFieldOfView = own * std::numbers::pi / 180;
+        navigator.SetView(former);
+        const QImage picture = ReadView();
+        const float size = getSize();
+        choose(20);
+        EXPECT_NEAR(getSize(), size, size / 1000) << own;
+        choose(45);
+        EXPECT_TRUE(IsShown(picture)) << own;
+    }
 }
 
 TEST_F(PlayerDialogsTest, after_a_message_the_next_number_replaces_the_refused_one) {
