@@ -1,13 +1,22 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdLoadOnDemand.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -241,4 +250,38 @@ TEST_F(EditedSampleTest, a_copy_of_a_changed_product_moves_like_that_from_where_
     move->ShiftObjectTracks({nodes.begin(), nodes.end()}, -FIRST);
     m_core->GetCommandManager()->PushCommand(move);
     expectCopies(0);
+}
+
+TEST_F(EditedSampleTest, all_pictures_are_as_they_were_once_another_vertical_axis_was_tried) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    const auto viewport = LitMake<CLitViewport>();
+    CLitViewportManager& manager = *core->GetViewportManager();
+    manager.AddViewport(viewport.get());
+    manager.SetCameraSmoothTime(0);
+    core->GetIOManager()->OpenModel(m_path);
+    core->GetSceneManager()->UpdateScene();
+    CLitUICommands commands(viewport.get(), core.get());
+    const auto see = [&](int view) {
+        commands.GoToView(view);
+        core->GetSceneManager()->GetSceneRoot();
+        return viewport->GetCamera()->GetFrame();
+    };
+    const int count = int(manager.GetViews().GetCount());
+    std::vector<CLitFrame> former;
+    for (int view = 0; view < count; ++view)
+        former.push_back(see(view));
+    // Some show parts elsewhere.
+    for (int shown = 0; shown < count; ++shown)
+        for (const std::uint32_t axis : {0, 1, 2}) {
+            see((shown + int(axis)) % count);
+            const LitEditsSettings settings;
+            const auto vertical = LitMake<CLitPropEnum>(u"Navigator.Camera.Vertical");
+            vertical->SetValue(axis);
+            const auto change = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+            change->GetMap().SetProperty(viewport.get(), vertical);
+            core->GetCommandManager()->PushCommand(change);
+        }
+    for (int view = 0; view < count; ++view)
+        EXPECT_TRUE(see(view).IsNearTol(former[std::size_t(view)], 0.1)) << view;
+    manager.RemoveViewport(viewport.get());
 }

@@ -99,14 +99,18 @@ std::vector<std::vector<sglVec3f>> GetCorners(const CLitVornic& core, const Mome
     for (const LitActorCategory category :
          {LitActorCategory::LIT_GEOMETRY, LitActorCategory::LIT_TEXTS})
         for (CLitActor* const actor : core.GetSceneManager()->GetActors(category)) {
+            // What measures between parts is as long as these are apart now.
             if (!moment.m_isSeen(*actor) || !actor->IsInSceneBound() || actor->Is2dOverlay() ||
-                actor->GetBound().isEmpty())
+                actor->GetBound().isEmpty() || actor->GetAnchorMap().size() > 1)
                 continue;
             CLitFrame frame;
             for (CLitKAssyGroup* group = actor; group; group = group->GetFrameParent())
                 frame.ApplyMatrix(getPlace(*group).GetMatrix());
             std::vector<sglVec3f>& own = corners.emplace_back();
-            actor->GetBound().GetCorners(own);
+            CLitBBox bound = actor->GetBound();
+            // Boxes are larger than what they hold.
+            bound.ScaleAboutCenter(0.8f);
+            bound.GetCorners(own);
             for (sglVec3f& corner : own)
                 corner = frame.PointToGlobal(corner);
         }
@@ -134,8 +138,10 @@ double TurnSize(double size, const std::map<int, Needs>& spheres) {
     Needs inner{least / 2, least / 2}, whole{least, least};
     // A larger sphere needs a larger picture, if only a little.
     double share = 0.99;
-    for (const auto& [radius, needs] : spheres) {
-        whole.Add(needs);
+    for (auto sphere = spheres.begin(); sphere != spheres.end(); ++sphere) {
+        whole.Add(sphere->second);
+        // What lies close together is seen as one.
+        if (spheres.contains(sphere->first + 1)) continue;
         share += 0.01 / double(spheres.size());
         const Needs outer{whole.m_dFormer * share, whole.m_dPresent * share};
         if (size < outer.m_dFormer) {
