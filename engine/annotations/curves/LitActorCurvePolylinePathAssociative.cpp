@@ -40,9 +40,10 @@ void CLitActorCurvePolylinePathAssociative::Recompute() {
 }
 
 void CLitActorCurvePolylinePathAssociative::UpdateFromAnchors() {
-    if (m_bComputed || !GetPolyline() || !GetPart()) return;
-    // Views show no way through the animation.
-    m_bComputed = m_bFromNeutral || (m_pVornic && m_pVornic->IsAnimationMode());
+    // What grows with the animation changes with the mode, too.
+    const bool stays = m_bFull || m_bFromNeutral || !m_pVornic || m_pVornic->IsAnimationMode();
+    if ((m_bComputed && stays) || !GetPolyline() || !GetPart()) return;
+    m_bComputed = stays;
     SetPoints(ComputeRealPath());
 }
 
@@ -63,7 +64,7 @@ std::optional<sglVec3f> CLitActorCurvePolylinePathAssociative::GetStartPoint() c
     const CLitProperty* start = GetPart()->GetNeutralProperty(GetLocationId());
     if (m_bFromNeutral) return GetPointAt(start);
     const CLitTrack* const track = GetPart()->GetTrack(GetLocationId());
-    if (!track || !m_pVornic || !m_pVornic->IsAnimationMode()) return std::nullopt;
+    if (!track) return std::nullopt;
     if (track->GetKeyCount() > 1 && track->GetKeyMap()->HasKey(0))
         start = track->GetKeyMap()->GetValueAt(0);
     return GetPointAt(start);
@@ -72,7 +73,10 @@ std::optional<sglVec3f> CLitActorCurvePolylinePathAssociative::GetStartPoint() c
 std::vector<sglVec3f> CLitActorCurvePolylinePathAssociative::SampleTrack() const {
     constexpr int STEPS = 15;
     CLitTrack& track = *GetPart()->GetTrack(GetLocationId());
-    const float now = m_pVornic->GetKeyframer() ? m_pVornic->GetKeyframer()->GetTime() : 0;
+    // Views look the same wherever the animation stands.
+    const CLitKeyframer* const keyframer =
+        m_pVornic && m_pVornic->IsAnimationMode() ? m_pVornic->GetKeyframer() : nullptr;
+    const float now = keyframer ? keyframer->GetTime() : 0;
     std::vector<sglVec3f> points;
     if (track.IsEmpty() || (!m_bFull && now == 0)) return points;
 

@@ -73,21 +73,21 @@ void CLitVornic::ApplyMode(bool keepView) {
             keyframer->Stop();
         }
         if (!keepView && !m_capturedView) m_capturedView = GetViewportManager()->CaptureView();
-        return;
+    } else {
+        if (const auto view = std::exchange(m_capturedView, nullptr))
+            GetViewportManager()->ApplyView(view);
+        if (keyframer) {
+            keyframer->SetKeepPosition(m_bAnimationKeepPosition);
+            // Not the camera through which the user has seen it last.
+            const LitUntrackedChange untracked(keyframer, false);
+            const CLitViewport* const viewport = GetCurrentViewport();
+            if (CLitCameraActor* const camera = viewport ? viewport->GetCameraActor() : nullptr)
+                for (const std::int32_t id : LitGetRestingIds(*camera))
+                    camera->ResetToNeutral(id);
+            keyframer->ApplyTimeChange(-1, keyframer->GetTime());
+        }
     }
-    if (const auto view = std::exchange(m_capturedView, nullptr))
-        GetViewportManager()->ApplyView(view);
-    if (keyframer) {
-        keyframer->SetKeepPosition(m_bAnimationKeepPosition);
-        // Not the camera through which the user has seen it last.
-        const LitUntrackedChange untracked(keyframer, false);
-        const CLitViewport* const viewport = GetCurrentViewport();
-        if (CLitCameraActor* const camera = viewport ? viewport->GetCameraActor() : nullptr)
-            for (const std::int32_t id : LitGetRestingIds(*camera))
-                camera->ResetToNeutral(id);
-        keyframer->ApplyTimeChange(-1, keyframer->GetTime());
-    }
-    // Where a part has stayed, nothing else tells its path that it is shown again.
+    // Where a part has stayed, nothing else tells its path of the other mode.
     for (CLitActor* const actor : GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL))
         if (actor->HasKind(LIT_KIND_PATH)) actor->UpdateFromAnchors();
 }

@@ -364,15 +364,19 @@ TEST_F(Curves, AnAssociativePathGrowsWithTheAnimation) {
     EXPECT_EQ(GetWorldPoints(*path).size(), 31u);
     EXPECT_EQ(GetWorldPoints(*LitClone(*path)), GetWorldPoints(*path));
 
-    // A view may have left the part where the animation has it.
-    m_core->SetMode(LitVornicMode::LIT_VIEW_MODE);
-    for (const CLitLocation& place : {CLitLocation(), part->GetLocalLocation()}) {
-        const auto location = LitMake<CLitPropLocation>(u"Actor.Location");
-        location->SetValue(place);
-        part->SetLocation(location.get());
-        GetScene().GetSceneRoot();
-        EXPECT_TRUE(GetWorldPoints(*path).empty());
+    // Views show the same wherever the animation stands, and may leave the part there.
+    for (const bool full : {true, false}) {
+        Set<CLitProp<bool>>(*path, u"ActorCurvePath.Full", full);
+        m_core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+        EXPECT_EQ(GetWorldPoints(*path).size(), full ? 31u : 0u);
+        for (const CLitLocation& place : {CLitLocation(), part->GetLocalLocation()}) {
+            const auto location = LitMake<CLitPropLocation>(u"Actor.Location");
+            location->SetValue(place);
+            part->SetLocation(location.get());
+            GetScene().GetSceneRoot();
+            EXPECT_EQ(GetWorldPoints(*path).size(), full ? 31u : 0u);
+        }
+        m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        EXPECT_EQ(GetWorldPoints(*path).size(), full ? 31u : 24u);
     }
-    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    EXPECT_EQ(GetWorldPoints(*path).size(), 31u);
 }
