@@ -147,12 +147,11 @@ bool CLitPropertyMap::RebindByName(CLitModifiable* object, CLitObjGlobalServer* 
 
 void CLitPropertyMap::ResolveHandles() {
     for (auto next = m_named.begin(); next != m_named.end();) {
-        if (CLitModifiable* const object = next->first->GetTarget()) {
-            m_objects[LitRef(object)] = next->second;
-            next = m_named.erase(next);
-        } else {
-            ++next;
-        }
+        const std::vector<CLitModifiable*> targets = LitListTargets(*next->first);
+        for (CLitModifiable* const object : targets)
+            m_objects[LitRef(object)] =
+                object == targets.front() || !next->second ? next->second : LitClone(*next->second);
+        next = targets.empty() ? std::next(next) : m_named.erase(next);
     }
 }
 

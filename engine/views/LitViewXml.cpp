@@ -262,7 +262,7 @@ XmlElement CLitView::SaveXML(const XmlElement& parent, CLitSaveContext* context)
 
     writePart(element, LIT_BOM_INFO);
     std::vector<CLitProperty*> values;
-    for (const auto& [object, set] : m_configuration->GetObjectSets()) {
+    for (const auto& [object, set] : GetPropertyMap(true).GetObjectSets()) {
         values.clear();
         if (set) set->GetProperties(values);
         for (CLitProperty* const value : values)

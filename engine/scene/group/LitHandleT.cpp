@@ -1,7 +1,9 @@
 #include "engine/scene/group/LitHandleT.h"
 
-#include "engine/scene/tree/LitModifiable.h"
+#include "engine/scene/tree/LitAssyRoot.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
 
+#include <algorithm>
 #include <utility>
 
 template <class T>
@@ -44,10 +46,21 @@ void CLitHandleT<T>::ReleaseHandlesOf(T& target) {
 
 template class CLitHandleT<CLitModifiable>;
 
+std::vector<CLitModifiable*> LitListTargets(const CLitHandle& handle) {
+    std::vector<CLitModifiable*> bodies;
+    CLitModifiable* const target = handle.GetTarget();
+    if (!target) return bodies;
+    auto* const node = dynamic_cast<CLitAssyNode*>(target);
+    const CLitAssyRoot* const root = node ? node->GetAssyRoot() : nullptr;
+    if (root && root->GetServer() && !handle.GetName().isEmpty())
+        root->GetServer()->CollectModifiables(handle.GetName(), bodies);
+    return std::ranges::count(bodies, target) ? bodies : std::vector{target};
+}
+
 void ResolveHandles(CLitHandleSet& handles, CLitModifiableSet& objects, bool removeResolved) {
     for (auto next = handles.begin(); next != handles.end();) {
-        CLitModifiable* const target = (*next)->GetTarget();
-        if (target) objects.insert(target);
-        next = target && removeResolved ? handles.erase(next) : std::next(next);
+        const std::vector<CLitModifiable*> targets = LitListTargets(**next);
+        objects.insert(targets.begin(), targets.end());
+        next = !targets.empty() && removeResolved ? handles.erase(next) : std::next(next);
     }
 }

@@ -4,6 +4,7 @@
 #include "Fennix/object/LitRef.h"
 
 #include <set>
+#include <vector>
 
 class CLitModifiable;
 
@@ -44,6 +45,9 @@ extern template class CLitHandleT<CLitModifiable>;
 
 using CLitHandle = CLitHandleT<CLitModifiable>;
 using CLitHandleSet = std::set<LitRef<CLitHandle>>;
+
+/// The handle's object; all bodies of a part that had a single one when it was called so.
+std::vector<CLitModifiable*> LitListTargets(const CLitHandle& handle);
 
 /// Puts the objects of the handles that have one among the objects; `removeResolved` drops those
 /// handles.

@@ -1,5 +1,6 @@
 #include "engine/scene/tree/LitObjGlobalServer.h"
 
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/actor/LitGeodeRegistry.h"
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
@@ -494,8 +495,9 @@ void CLitObjGlobalServer::ResolveHandles(CLitHandleSet& handles, std::vector<CLi
             continue;
         }
         auto* const node = dynamic_cast<CLitAssyNode*>(target);
-        if (CLitActor* actor = node ? node->AsActor() : nullptr) {
-            actors.push_back(actor);
+        if (node && node->AsActor()) {
+            for (CLitModifiable* const body : LitListTargets(**next))
+                if (auto* const actor = dynamic_cast<CLitActor*>(body)) actors.push_back(actor);
         } else if (CLitAssyGroup* group = node ? node->AsGroup() : nullptr) {
             if (LitLacksContent(*group)) {
                 ++next;

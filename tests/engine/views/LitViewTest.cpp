@@ -595,6 +595,27 @@ TEST_F(LitViewTest, UpdatingAViewKeepsWhatItSaysOfObjectsThatArentLoaded) {
     }
 }
 
+TEST_F(LitViewTest, WhatItSaysOfAPartHoldsForAllBodiesWithWhichThatIsLoaded) {
+    CLitObjGlobalServer& server = *m_core->GetObjGlobalServer();
+    const LitRef<CLitHandle> later = server.GetHandle("later");
+    const auto colours = LitMake<CLitPropertySet>();
+    colours->SetProperty(LitMake<CLitPropColor>(u"Actor.Color"));
+    const auto view = Capture(QStringLiteral("View"));
+    view->AddHandleToState(LIT_MODE_GHOSTED, later);
+    view->GetPropertyMap().SetNamedObjectSet(later.get(), colours);
+    const auto bodies = {MakePart(MakeGeode({MakeTriangle()})),
+                         MakePart(MakeGeode({MakeTriangle()}))};
+    for (const auto& body : bodies) {
+        server.AddFormerPaths(*body, {"later"});
+        server.RegisterObject({}, body.get());
+    }
+    for (const auto& body : bodies) {
+        EXPECT_TRUE(view->StateContains(LIT_MODE_GHOSTED, body.get()));
+        const CLitPropertySet* const own = view->GetPropertyMap(true).FindObjectSet(body.get());
+        EXPECT_TRUE(own && own->Find<CLitPropColor>(u"Actor.Color"));
+    }
+}
+
 TEST_F(LitViewTest, AnUpdatedViewHidesMissingContentThatWasHiddenWithTheRest) {
     const auto group = LitMake<CLitKAssyGroup>(m_core.get());
     group->SetName("sub");
