@@ -164,7 +164,11 @@ void CLitPropAnchor::WriteXml(const platform::XmlElement& parent) const {
     auto* const owner = handle ? dynamic_cast<CLitAssyNode*>(handle->GetTarget()) : nullptr;
     const bool isLost = owner && !s_bWriteGlobalFrame && HasLeftTheDocument(*owner);
     if (owner && !isLost)
-        XmlSetAttribute(element, "AttachId", owner->GetIdent());
+        // One that has waited for a part of several bodies will find its own when they are there.
+        XmlSetAttribute(element, "AttachId",
+                        !s_bWriteGlobalFrame && LitListTargets(*handle).size() > 1
+                            ? handle->GetName()
+                            : owner->GetIdent());
     else if (!owner && handle && !handle->GetName().isEmpty())
         XmlSetAttribute(element, "AttachId", handle->GetName());
     else if (!handle && m_onScreen) // No owner tells.

@@ -3,9 +3,11 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -434,6 +436,15 @@ TEST_F(LitFormerExportTest, AnnotationsStayOnTheirBodyWhenThePartGetsAnotherBefo
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
     for (const int added : {1, 2}) {
         exportPump(added);
+        if (added == 2) {
+            // Somebody saves it who loads the parts later.
+            CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+            const LitRef<CLitVornic> core = OpenDocument(handbook);
+            CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+            ASSERT_TRUE(core->GetLoadOnDemandManager()->LoadGroups(
+                {core->GetSceneManager()->GetAssyRoot()}));
+            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
+        }
         const LitRef<CLitVornic> core = OpenDocument(handbook);
         const auto* const distance = dynamic_cast<CLitQuotationBetweenPoints*>(
             core->GetObjGlobalServer()->FindByDisplayName("Distance"));
