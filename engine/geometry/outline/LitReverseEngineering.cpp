@@ -612,7 +612,7 @@ void StartLoopsAtJoints(LitPolylines& polylines) {
 
 /// Points between chords of what is a polygon or a coarse circle.
 std::vector<sglVec3f> FindCoarseBends(std::span<const LitPolylines> sets) {
-    constexpr double FINEST_COSINE = 0.88; // of a polygon with twelve sides
+    constexpr double FINEST_COSINE = 0.99; // of a polygon with 44 sides
     std::vector<sglVec3f> found;
     for (const LitPolylines& polylines : sets)
         polylines.ForEach([&](PointRun points) {

@@ -265,7 +265,7 @@ TEST(LitReverseEngineering, ACoarseBoreOfOneMeshHasCirclesButAPrismAndASocketHav
 }
 
 TEST(LitReverseEngineering, NormalsTellAPocketOfFlatWallsFromACoarseBore) {
-    for (const int sides : {7, 8, 10, 12})
+    for (const int sides : {7, 8, 10, 12, 24, 36})
         for (const bool isRound : {false, true}) {
             SCOPED_TRACE(testing::Message() << sides << " sides, round " << isRound);
             const Corners corners = MakeTubeCorners(100, 50, 40, sides);

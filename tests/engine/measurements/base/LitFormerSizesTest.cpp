@@ -532,7 +532,7 @@ TEST_F(LitFormerSizesTest, OverallDimensionsOfAShaftAreItsDiameterWhateverItsMes
     overall->SetObjects({part.get()});
     GetHistory().PushCommand(overall);
     SaveAtRestAndReopen();
-    EXPECT_EQ(TellOfOtherPart(makePart(0.3f, 30)), "");
+    EXPECT_EQ(TellOfOtherPart(makePart(0.3f, 50)), "");
     const std::string message = TellOfOtherPart(makePart(0.303f, 46));
     EXPECT_NE(message.find(": 0.60 mm"), message.npos) << message;
     EXPECT_EQ(message.find(": 1.00 mm"), message.npos) << message;
