@@ -108,6 +108,7 @@ bool LitBodyConverter::AddTessellation(const Body& body, const std::vector<const
     for (std::size_t i = 0; i < faces.size() && i < tessellation->faces.size(); ++i)
         AddFace(i, *faces[i], color, MakeDrawable(tessellation->faces[i], tessellation->vertices),
                 converted);
+    converted.m_fChordalError = float(m_fChord);
     return true;
 }
 

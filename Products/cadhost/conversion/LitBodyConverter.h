@@ -25,6 +25,8 @@ struct LitConvertedBody {
     };
     /// Those that have triangles; none for a body that isn't taken over.
     std::vector<Face> m_faces;
+    /// How far triangles may lie from the body, in millimetres; -1 where the program made them.
+    float m_fChordalError = -1;
     std::optional<platform::cad::MassProperties> m_mass;
 };
 

@@ -6,11 +6,14 @@
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Products/cadhost/conversion/LitBodyConverter.h"
 #include "Products/cadhost/conversion/LitNodeProperties.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglDrawable.h"
 #include "sgl/nodes/sglGeode.h"
+
+#include <algorithm>
 
 const LitSharedGeometry::Shape&
 LitSharedGeometry::GetShape(const std::vector<sglRef<sglDrawable>>& faces) {
@@ -27,7 +30,8 @@ LitSharedGeometry::GetShape(const std::vector<sglRef<sglDrawable>>& faces) {
 }
 
 LitRef<CLitActorMesh> LitSharedGeometry::MakeActor(const std::vector<sglRef<sglDrawable>>& faces,
-                                                   int kind, const QString& name) {
+                                                   int kind, const QString& name,
+                                                   float chordalError) {
     const Shape& shape = GetShape(faces);
     const auto geode = sglMake<sglGeode>();
     const auto record = sglMake<CLitUserData>();
@@ -45,6 +49,12 @@ LitRef<CLitActorMesh> LitSharedGeometry::MakeActor(const std::vector<sglRef<sglD
     type->SetValue(std::uint32_t(kind));
     actor->SetGeometryType(type.get());
     StoreProperty(*actor, u"Actor.GeometryType");
+    if (chordalError > 0) {
+        const auto error = LitMake<CLitPropNumerical<float>>(u"Actor.ChordalError");
+        error->SetValue(chordalError);
+        actor->SetChordalError(error.get());
+        StoreProperty(*actor, u"Actor.ChordalError");
+    }
     NameNode(*actor, name);
     return actor;
 }
@@ -63,13 +73,14 @@ void CLitTrellanePart::AddBody(std::uint32_t index, const platform::cad::Body& b
     record.m_bSheet = body.kind() == platform::cad::Body::Sheet;
     record.m_bHidden &= !body.isVisible();
     if (converted.m_mass) record.m_mass.Add(*converted.m_mass);
+    record.m_fChordalError = std::max(record.m_fChordalError, converted.m_fChordalError);
 }
 
 LitRef<CLitKAssyGroup> CLitTrellanePart::BuildBody(const CLitTrellaneBody& body,
                                                    LitSharedGeometry& geometry) {
-    const auto actor =
-        geometry.MakeActor(body.m_faces.begin()->second,
-                           body.m_bSheet ? LIT_GEOMETRY_FACE : LIT_GEOMETRY_SOLID, body.m_name);
+    const auto actor = geometry.MakeActor(body.m_faces.begin()->second,
+                                          body.m_bSheet ? LIT_GEOMETRY_FACE : LIT_GEOMETRY_SOLID,
+                                          body.m_name, body.m_fChordalError);
     if (body.m_bHidden) actor->SetVisibilityState(LIT_INVISIBLE, false);
     body.m_mass.ApplyTo(*actor);
     return actor;
@@ -95,9 +106,9 @@ LitRef<CLitKAssyGroup> CLitTrellanePart::BuildNode(CLitVornic& core,
         for (const auto& [key, body] : m_bodies) {
             order = 0;
             for (const auto& [face, drawables] : body.m_faces) {
-                const auto actor =
-                    geometry.MakeActor(drawables, LIT_GEOMETRY_FACE,
-                                       QStringLiteral("%1_%2").arg(body.m_name).arg(face));
+                const auto actor = geometry.MakeActor(
+                    drawables, LIT_GEOMETRY_FACE,
+                    QStringLiteral("%1_%2").arg(body.m_name).arg(face), body.m_fChordalError);
                 if (body.m_bHidden) actor->SetVisibilityState(LIT_INVISIBLE, false);
                 SetTreeOrder(*actor, order++);
                 node->AddChild(actor.get());

@@ -26,7 +26,7 @@ public:
 
     /// `kind` is a LitGeometryType.
     LitRef<CLitActorMesh> MakeActor(const std::vector<sglRef<sglDrawable>>& faces, int kind,
-                                    const QString& name);
+                                    const QString& name, float chordalError);
 
 private:
     struct Shape {
@@ -60,6 +60,7 @@ private:
         /// By their places in the body; all in the first where faces make no actors.
         std::map<std::uint32_t, std::vector<sglRef<sglDrawable>>> m_faces;
         CLitMassProperties m_mass;
+        float m_fChordalError = -1;
         bool m_bSheet = false;
         bool m_bHidden = true;
     };

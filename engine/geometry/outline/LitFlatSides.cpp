@@ -6,6 +6,12 @@
 
 #include <algorithm>
 
+bool HasNormalsOfSurface(const sglGeoSet& set) {
+    const auto* const data = dynamic_cast<const CLitUserDataGeoset*>(set.getUserData());
+    return !(data && data->m_bNormalsComputed) && set.getPrimitiveClass() == SGL_POLYGONS &&
+           set.isValid() && set.getNormals().isUsable() && set.getNormalBinding() == SGL_PER_VERTEX;
+}
+
 std::size_t LitFlatSides::Hash::operator()(const sglVec3f& point) const {
     std::size_t hash = 0;
     for (int axis = 0; axis < 3; ++axis)
@@ -18,16 +24,9 @@ LitFlatSides::LitFlatSides(const std::vector<sglRef<sglDrawable>>& mesh,
     for (const sglVec3f& point : points)
         m_points.emplace(point, std::uint32_t(m_points.size()));
     if (m_points.empty()) return;
-    // Normals that were guessed from the triangles say no more than these.
-    const auto hasOwnNormals = [](const sglGeoSet& set) {
-        const auto* const data = dynamic_cast<const CLitUserDataGeoset*>(set.getUserData());
-        return !data || !data->m_bNormalsComputed;
-    };
     for (const sglRef<sglDrawable>& drawable : mesh)
         if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
-            set && hasOwnNormals(*set) && set->getPrimitiveClass() == SGL_POLYGONS &&
-            set->isValid() && set->getNormals().isUsable() &&
-            set->getNormalBinding() == SGL_PER_VERTEX)
+            set && HasNormalsOfSurface(*set))
             AddFaces(*set);
 }
 

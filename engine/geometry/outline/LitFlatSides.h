@@ -14,6 +14,10 @@
 class sglDrawable;
 class sglGeoSet;
 
+/// Whether each corner has the normal that the surface has there. Normals that were guessed from
+/// the triangles say no more than these.
+bool HasNormalsOfSurface(const sglGeoSet& set);
+
 /// Tells edges between flat faces, such as those of a polygonal pocket, from chords along a round
 /// one, by the normals of the mesh.
 class LitFlatSides {

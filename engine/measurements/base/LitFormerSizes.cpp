@@ -401,8 +401,9 @@ bool HasBox(const CLitVornic& core, const CLitQuotation& dimension) {
         boxes.push_back(part->GetShapeBound(place.GetMatrix(), isOfAll ? mesh : CLitBBox()));
         all.Merge(boxes.back());
         // Former versions took the box of the mesh, and that may have been a coarser one.
-        const float deviation =
-            dimension.m_radii[1] == LIT_ON_BOX ? 0 : 4 * std::max(part->GetChordalError(), 0.0f);
+        const bool isExact = dimension.m_radii[1] == LIT_ON_BOX ||
+                             (boxes.back().min == box.min && boxes.back().max == box.max);
+        const float deviation = isExact ? 0 : 4 * std::max(part->GetChordalError(), 0.0f);
         tolerance = std::max(tolerance, (2 * GetRounding(core, *part) + deviation) *
                                             place.GetXAxis().length());
     }

@@ -195,8 +195,8 @@ public:
     virtual CLitBBox GetDrawablesBound() const;
     /// The same in the world.
     CLitBBox GetWorldDrawablesBound() const;
-    /// Of the part's shape, placed so: the corners of its mesh lie on round edges, but seldom where
-    /// these reach farthest. The edges of what lies within the other box aren't sought for that.
+    /// Of the part's shape, placed so: the corners of its mesh lie on round edges and faces, but
+    /// seldom where these reach farthest. That isn't sought for what lies within the other box.
     CLitBBox GetShapeBound(const sglMatrixf& place, const CLitBBox& others = CLitBBox());
     virtual bool IsInSceneBound() const { return true; }
     /// @}

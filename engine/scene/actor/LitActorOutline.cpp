@@ -7,10 +7,12 @@
 #include "engine/geometry/outline/LitFiletDetector.h"
 #include "engine/geometry/outline/LitOutline.h"
 #include "engine/geometry/outline/LitReverseEngineering.h"
+#include "engine/geometry/outline/LitRoundExtent.h"
 #include "engine/scene/actor/LitActorExtras.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportPropSet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
@@ -296,6 +298,10 @@ CLitBBox CLitActor::GetShapeBound(const sglMatrixf& place, const CLitBBox& other
     for (const LitRef<CLitObject>& feature : features)
         if (const auto* const arc = dynamic_cast<const CLitArc*>(feature.get()))
             bound.Merge(arc->GetExtent(place));
+    // What was recognised at edges says nothing of other faces.
+    static const std::int32_t s_nError = CLitPropIDServer::Instance().GetID(u"Actor.ChordalError");
+    if (HasNeutralProperty(s_nError))
+        bound.Merge(FindRoundExtent(m_drawables, place, m_fChordalError));
     return bound;
 }
 

@@ -10,6 +10,8 @@
 
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <Quantity_Color.hxx>
 #include <STEPCAFControl_Writer.hxx>
 #include <TDataStd_Name.hxx>
@@ -68,6 +70,15 @@ bool writeStep(const QString& path) {
     writer.SetColorMode(true);
     writer.SetNameMode(true);
     return writer.Transfer(document) && writer.Write(qPrintable(path)) == IFSelect_RetDone;
+}
+
+std::unique_ptr<ModelDocument> writeAndRead(const TopoDS_Shape& shape, const QString& path) {
+    Handle(TDocStd_Document) document = new TDocStd_Document("XmlXCAF");
+    XCAFDoc_DocumentTool::ShapeTool(document->Main())->AddShape(shape, false);
+    STEPCAFControl_Writer writer;
+    const bool isWritten =
+        writer.Transfer(document) && writer.Write(qPrintable(path)) == IFSelect_RetDone;
+    return isWritten ? readStep(path) : nullptr;
 }
 
 /// What the mesh's triangles enclose.
@@ -134,13 +145,8 @@ TEST_F(ConversionTest, StepFilesBecomeDocuments) {
 
 TEST_F(ConversionTest, SurfacesHaveAnAreaButNoVolume) {
     const TopoDS_Shape pipe = BRepPrimAPI_MakeCylinder(5, 20).Shape();
-    Handle(TDocStd_Document) document = new TDocStd_Document("XmlXCAF");
-    XCAFDoc_DocumentTool::ShapeTool(document->Main())
-        ->AddShape(TopExp_Explorer(pipe, TopAbs_FACE).Current(), false);
-    const QString path = m_folder.filePath(QStringLiteral("Pipe.step"));
-    STEPCAFControl_Writer writer;
-    ASSERT_TRUE(writer.Transfer(document) && writer.Write(qPrintable(path)) == IFSelect_RetDone);
-    const auto model = readStep(path);
+    const auto model = writeAndRead(TopExp_Explorer(pipe, TopAbs_FACE).Current(),
+                                    m_folder.filePath(QStringLiteral("Pipe.step")));
     ASSERT_TRUE(model);
     m_task.m_options.m_bImportFreeFaces = true;
     ASSERT_TRUE(Convert(*model));
@@ -149,6 +155,28 @@ TEST_F(ConversionTest, SurfacesHaveAnAreaButNoVolume) {
     EXPECT_NEAR(meshes[0]->GetArea(), 200 * std::numbers::pi, 1e-2);
     EXPECT_LE(meshes[0]->GetVolume(), 0);
     EXPECT_EQ(meshes[0]->GetInertiaAxes().GetOrigin(), sglVec3f());
+}
+
+TEST_F(ConversionTest, RoundPartsAreAsLargeAsInCadWhateverTheirMesh) {
+    const struct {
+        TopoDS_Shape shape;
+        sglVec3f size;
+    } parts[] = {{BRepPrimAPI_MakeSphere(22).Shape(), {44, 44, 44}},
+                 {BRepPrimAPI_MakeTorus(42, 4).Shape(), {92, 92, 8}},
+                 {BRepPrimAPI_MakeCylinder(15, 60).Shape(), {30, 30, 60}}};
+    m_task.m_options.m_nRefinementType = 1;
+    for (const auto& [shape, size] : parts) {
+        const auto model = writeAndRead(shape, m_folder.filePath(QStringLiteral("Round.step")));
+        ASSERT_TRUE(model);
+        for (const float error : {0.01f, 0.1f, 5.0f}) {
+            m_task.m_options.m_fChordalErrorValue = error;
+            ASSERT_TRUE(Convert(*model));
+            const auto meshes = GetMeshes(GetRoot());
+            ASSERT_EQ(meshes.size(), 1u);
+            const sglVec3f found = meshes[0]->GetShapeBound(sglIdentity<float>).GetSize();
+            EXPECT_TRUE(found.equals(size, 0.005)) << found << " with " << error;
+        }
+    }
 }
 
 } // namespace
