@@ -46,8 +46,9 @@ QTextLine LayOutLine(QTextLayout& layout, bool rightToLeft) {
     return line;
 }
 
-/// For letters that no installed font has there is a face without a file, which holds a box.
-bool IsPlaceholder(const QRawFont& font) { return font.fontTable("head").isEmpty(); }
+/// For letters that no installed font has there is a face without a file, which draws a box for
+/// each code, even for U+FFFF, which never stands for a character.
+bool IsPlaceholder(const QRawFont& font) { return font.supportsCharacter(0xFFFFu); }
 
 /// The placeholder's own box is as thin as a hair; this one's lines are as wide as those of
 /// letters.

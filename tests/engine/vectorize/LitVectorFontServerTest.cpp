@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QFontDatabase>
 #include <QPolygonF>
 
 namespace {
@@ -67,6 +68,22 @@ TEST(VectorFontServer, LettersWithoutAFontAreBoxesThatCanBeSeen) {
     for (const char* const text : {"\u0939\u093f\u0928\u094d\u0926\u0940", "\u0ba4\u0bae",
                                    "\u1781\u17d2", "\u12a0\u121b", "\U00013000", "\ue000"})
         EXPECT_GT(getInk(text), least) << text;
+}
+
+TEST(VectorFontServer, FontsWithoutTablesKeepTheirLetters) {
+    // A bare Compact Font Format: "A" is an upright bar, "B" a flat one.
+    const int id = QFontDatabase::addApplicationFontFromData(QByteArray::fromHex(
+        "0100040100010101054261727300010101181c0187038b1cff381c03201c0320051c00340f1c003911000101"
+        "0105426172730000000022002300030101020f1e0e1c0320ef8b15ef1c02bc27060e1c0320ef8b151c0258ef"
+        "1cfda8060e"));
+    ASSERT_GE(id, 0);
+    const LitGlyphLine line =
+        *LitMake<CLitVectorFontServer>()->GetGlyphs("AB", CLitLogFont({.faceName = "Bars"}));
+    ASSERT_EQ(line.m_glyphs.size(), 2u);
+    const QRectF a = line.m_glyphs[0].m_shape->m_blackBox, b = line.m_glyphs[1].m_shape->m_blackBox;
+    EXPECT_NEAR(a.height(), 0.7, 1e-3);
+    EXPECT_NEAR(b.height(), 0.1, 1e-3);
+    QFontDatabase::removeApplicationFont(id);
 }
 
 TEST(VectorFontServer, TextWithHebrewRunsFromTheRight) {
