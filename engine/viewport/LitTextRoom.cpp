@@ -10,8 +10,10 @@
 
 namespace {
 
-/// The model stays at least half as large as without texts.
+/// So many times smaller than without texts the model may get.
 constexpr double MOST_ROOM = 2;
+/// The same when the user wants to see everything that was seen.
+constexpr double MOST_ROOM_FOR_ALL = 64;
 
 QRectF Enlarge(const QRectF& area, double scale) {
     return {area.topLeft() * scale, area.size() * scale};
@@ -24,10 +26,13 @@ QRectF GetSheet(const CLitViewport& viewport, double scale) {
 }
 
 /// Pixels in a paper unit when the sheet fills the window.
-double GetFullScale(const CLitViewport& viewport) {
+double GetFullScale(const CLitViewport& viewport, const QSize& window) {
     const QSizeF paper = viewport.GetPaper()->GetPaperSize();
-    return std::min(viewport.GetSize().width() / paper.width(),
-                    viewport.GetSize().height() / paper.height());
+    return std::min(window.width() / paper.width(), window.height() / paper.height());
+}
+
+double GetFullScale(const CLitViewport& viewport) {
+    return GetFullScale(viewport, viewport.GetSize());
 }
 
 bool HasRoom(const CLitViewport& viewport, const QRectF& area) {
@@ -50,7 +55,8 @@ bool LitTextRoom::Place::IsLike(const Place& other, double scale) const {
                      std::abs(end.y())}) < PIXELS;
 }
 
-void LitTextRoom::Note(const CLitViewport& viewport) {
+template <class Judge>
+void LitTextRoom::Update(const CLitViewport& viewport, const Judge& judge) {
     const std::unordered_map<const CLitActor*, Place> former = std::exchange(m_texts, {});
     const CLitVornic* const core = viewport.GetVornic();
     const auto* const callouts = core ? core->GetInterface<CLitICallouts>() : nullptr;
@@ -67,19 +73,50 @@ void LitTextRoom::Note(const CLitViewport& viewport) {
                            box.right() - anchor.right(), box.bottom() - anchor.bottom()},
                           isWhole};
         const auto known = former.find(text.m_pText);
-        const bool isNew = known == former.end() || !known->second.IsLike(place, scale);
-        m_texts.emplace(text.m_pText, isNew ? place : known->second);
+        m_texts.emplace(text.m_pText,
+                        judge(place, known == former.end() ? nullptr : &known->second, scale));
     }
 }
 
-void LitTextRoom::TakeInAll(const CLitViewport& viewport) {
-    Note(viewport);
-    const double scale = m_texts.empty() ? 1 : GetFullScale(viewport) / MOST_ROOM;
-    for (auto& [text, place] : m_texts)
-        place.m_bWhole = HasRoom(viewport, GetSheet(viewport, scale) | place.GetBox(scale));
+void LitTextRoom::Note(const CLitViewport& viewport) {
+    Update(viewport, [](const Place& place, const Place* former, double scale) {
+        return former && former->IsLike(place, scale) ? *former : place;
+    });
+}
+
+void LitTextRoom::NoteAsIn(const LitWindowRoom& former, const CLitViewport& viewport) {
+    Update(viewport, [&](Place place, const Place*, double) {
+        const double scale = GetFullScale(viewport, former.m_window) / former.m_shown.m_fZoom;
+        const auto [x, y] = former.m_shown.m_pan;
+        QRectF window({}, QSizeF(former.m_window) + QSizeF(2, 2));
+        window.moveCenter(QPointF(x, y) * scale);
+        place.m_bWhole = window.contains(place.GetBox(scale));
+        return place;
+    });
+}
+
+void LitTextRoom::Follow(const CLitViewport& viewport) {
+    Update(viewport, [](Place place, const Place* former, double) {
+        place.m_bWhole = former && former->m_bWhole;
+        return place;
+    });
+}
+
+LitSheetPart LitTextRoom::TakeInAll(const CLitViewport& viewport) {
+    Update(viewport, [&viewport](Place place, const Place* former, double) {
+        const double least = GetFullScale(viewport) / MOST_ROOM;
+        place.m_bWhole = (former && former->m_bWhole) ||
+                         HasRoom(viewport, GetSheet(viewport, least) | place.GetBox(least));
+        return place;
+    });
+    return Fit(viewport, MOST_ROOM_FOR_ALL);
 }
 
 LitSheetPart LitTextRoom::Fit(const CLitViewport& viewport) const {
+    return Fit(viewport, MOST_ROOM);
+}
+
+LitSheetPart LitTextRoom::Fit(const CLitViewport& viewport, double mostRoom) const {
     constexpr int STEPS = 20;
     if (m_texts.empty()) return {};
     const auto getExtent = [&](double scale) {
@@ -89,15 +126,17 @@ LitSheetPart LitTextRoom::Fit(const CLitViewport& viewport) const {
         return extent;
     };
     const double full = GetFullScale(viewport);
-    double scale = full / MOST_ROOM, tooLarge = full;
+    double scale = full / mostRoom, tooLarge = full;
+    if (!HasRoom(viewport, getExtent(scale))) scale = full / MOST_ROOM;
     if (HasRoom(viewport, getExtent(full))) scale = full;
     for (int step = 0; step < STEPS; ++step) {
         const double middle = (scale + tooLarge) / 2;
         (HasRoom(viewport, getExtent(middle)) ? scale : tooLarge) = middle;
     }
-    // The sheet stays in the middle as far as that goes.
+    // The sheet stays in the middle as far as that goes, and where there is too little room anyway.
     const QRectF extent = getExtent(scale);
     const auto getPan = [scale](double from, double to, double length) {
+        if (to - from > length) return 0.0f;
         return float(std::min(std::max(0.0, to - length / 2), from + length / 2) / scale);
     };
     return {float(full / scale),

@@ -2,6 +2,7 @@
 
 #include <QMarginsF>
 #include <QRectF>
+#include <QSize>
 
 #include <array>
 #include <unordered_map>
@@ -19,6 +20,14 @@ struct LitSheetPart {
     std::array<float, 2> m_pan{};
 };
 
+/// In a window of one size.
+struct LitWindowRoom {
+    bool operator==(const LitWindowRoom&) const = default;
+
+    QSize m_window;
+    LitSheetPart m_shown;
+};
+
 /// Texts keep their size on the screen and may stand beside a hidden sheet, where windows of
 /// different shapes have different room. One that was whole when it came to its place in the
 /// picture stays whole in a window of any size: where need be, the model gets smaller.
@@ -26,8 +35,13 @@ class LitTextRoom {
 public:
     /// Before the window's size changes.
     void Note(const CLitViewport& viewport);
-    /// All texts that are to be seen are to be whole, but for those far away from the sheet.
-    void TakeInAll(const CLitViewport& viewport);
+    /// The same for a picture that comes back from a window of another size.
+    void NoteAsIn(const LitWindowRoom& former, const CLitViewport& viewport);
+    /// Room for all texts that are to be seen, but for those that weren't whole and are far away
+    /// from the sheet.
+    LitSheetPart TakeInAll(const CLitViewport& viewport);
+    /// Once the camera has moved, the same texts are to be whole.
+    void Follow(const CLitViewport& viewport);
     /// With the sheet and these texts as large as the window allows.
     LitSheetPart Fit(const CLitViewport& viewport) const;
 
@@ -44,8 +58,13 @@ private:
         QRectF m_anchor;
         /// What the text takes around that, in pixels.
         QMarginsF m_margins;
-        bool m_bWhole;
+        bool m_bWhole = false;
     };
+
+    /// Of all texts. `judge` is told where each is now and, if it was seen, where it was.
+    template <class Judge>
+    void Update(const CLitViewport& viewport, const Judge& judge);
+    LitSheetPart Fit(const CLitViewport& viewport, double mostRoom) const;
 
     std::unordered_map<const CLitActor*, Place> m_texts; // some may be gone
 };

@@ -45,7 +45,6 @@ LitViewTour::~LitViewTour() {
     }
     m_values.reset();
     m_core.GetCurrentViewport()->GetNavigator()->SetView(m_camera);
-    m_core.GetCurrentViewport()->RestoreZoom(); // the views give no room to texts
     viewports.RedrawAll(LIT_REDRAW_FULL);
 }
 

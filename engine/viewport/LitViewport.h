@@ -312,8 +312,10 @@ public:
     /// @}
     /// Until the window gets another size.
     void SetRoom(const LitSheetPart& room);
-    /// For all texts that are seen near the sheet.
-    void MakeRoom();
+    LitWindowRoom GetRoom() const { return {GetSize(), m_room.m_shown}; }
+    /// If the window had another size, the texts that were whole there are whole here.
+    void ReturnToRoom(const LitWindowRoom& room);
+    const LitTextRoom& GetTextRoom() const { return m_room; }
     void SaveZoom();
     void RestoreZoom();
     void ResetZoom();

@@ -521,11 +521,9 @@ void CLitViewport::MakeThumbnails() {
         // A dialog may have come to the screen just now.
         m_pManager->PaintOtherWindows();
         const CLitNavigator::View view = m_navigator->GetView();
-        const LitSheetPart room = m_room.m_shown;
         m_pManager->MakeViewThumbnails(true, true);
         if (!keyframer->AreThumbnailsDone()) keyframer->MakeMarkerThumbnails(true);
         m_navigator->SetView(view);
-        SetRoom(room);
     }
     if (LacksThumbnails()) SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
 }

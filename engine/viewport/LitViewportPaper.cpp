@@ -81,8 +81,10 @@ void CLitViewport::SetRoom(const LitSheetPart& room) {
     if (std::exchange(m_room.m_shown, room) != room) ApplyPaper();
 }
 
-void CLitViewport::MakeRoom() {
-    m_room.TakeInAll(*this);
+void CLitViewport::ReturnToRoom(const LitWindowRoom& room) {
+    if (room.m_window == GetSize()) return SetRoom(room.m_shown);
+    if (room.m_window.isEmpty()) return;
+    m_room.NoteAsIn(room, *this);
     SetRoom(m_room.Fit(*this));
 }
 

@@ -164,8 +164,9 @@ LitRef<CLitIModifier> CLitCameraActor::FindModifier(std::int32_t id, bool all) {
 
 void CLitCameraActor::CaptureFromViewport() {
     CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
-    if (CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr)
-        ApplyStateUntracked(*navigator->CreatePropertySet());
+    CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
+    const CLitNavigator::Seen seen(navigator);
+    if (navigator) ApplyStateUntracked(*navigator->CreatePropertySet());
     m_fDistCOI = GetAnchorDistance();
 }
 
@@ -254,8 +255,9 @@ LitRef<CLitPropertySet> CLitCameraActor::MakeRestFromViewport() const {
     const LitRef<CLitPropertySet> rest = LitClone(*GetNeutralSet());
     const CLitViewport* const viewport = m_pVornic->GetCurrentViewport();
     CLitModifierList modifiers;
-    if (CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr)
-        navigator->AppendCameraModifiers(modifiers, true);
+    CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
+    const CLitNavigator::Seen seen(navigator);
+    if (navigator) navigator->AppendCameraModifiers(modifiers, true);
     for (const LitRef<CLitIModifier>& modifier : modifiers) {
         const LitRef<CLitProperty> value(modifier->GetProperty());
         const auto* const location = dynamic_cast<const CLitPropLocation*>(value.get());

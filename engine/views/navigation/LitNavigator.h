@@ -5,6 +5,7 @@
 #include "engine/geometry/math/LitBBox.h"
 #include "engine/geometry/math/LitLocation.h"
 #include "engine/viewport/LitMouse.h"
+#include "engine/viewport/LitTextRoom.h"
 #include "engine/views/camera/LitCameraModifiers.h"
 
 #include <QElapsedTimer>
@@ -73,6 +74,8 @@ public:
         double m_dOrthoSize = 0;
         /// The user has turned or zoomed to it, and nothing has brought another picture since.
         bool m_bLook = false;
+        /// Comes back with it.
+        LitWindowRoom m_room;
 
         bool LooksLike(const View& other) const;
         /// So many times as much is seen, from the same place.
@@ -86,11 +89,11 @@ public:
     /// The view: some settings turn the camera.
     void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
 
-    /// How the viewport shows its sheet, or gives room to texts beside a hidden one.
+    /// How the viewport shows its sheet.
     struct Sheet {
         float m_fZoom = 1;
         std::array<float, 2> m_pan{};
-        bool m_bHidden = false;
+        bool m_bShown = false;
         bool operator==(const Sheet&) const = default;
     };
 
@@ -110,6 +113,20 @@ public:
         View m_start;
         const Sheet m_sheet;
         const bool m_bKeptGliding;
+    };
+    /// While one lives, the camera by itself shows what is seen: also the room that the window
+    /// gives to texts is its own. Whoever keeps a camera keeps this one.
+    class Seen {
+    public:
+        /// Null has no effect.
+        explicit Seen(CLitNavigator* navigator);
+        ~Seen();
+        Seen(const Seen&) = delete;
+        Seen& operator=(const Seen&) = delete;
+
+    private:
+        LitRef<CLitNavigator> m_navigator;
+        View m_view;
     };
     /// While one lives, the user goes through the time step by step: he keeps what he has turned or
     /// zoomed to. Play, a marker or a view brings the next picture.
@@ -372,6 +389,7 @@ private:
     /// another.
     void Rescale(CLitCamera& camera, double scale, const QPointF& before, const QPointF& after,
                  double depth);
+    void TakeRoom(LitTextRoom& room, bool stepsBack);
     void CenterTarget();
     double GetStepsBack(const CLitCamera& camera, double scale) const;
     std::optional<sglVec3f> FindSurface(const QPoint& pixel) const;

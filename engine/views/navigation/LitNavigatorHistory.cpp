@@ -20,15 +20,14 @@
 namespace {
 
 CLitNavigator::Sheet GetSheet(const CLitViewport* viewport) {
-    if (!viewport) return {};
-    return {viewport->GetSeenZoom(), viewport->GetSeenPan(), !LitShowsPaper(*viewport)};
+    if (!viewport || !LitShowsPaper(*viewport)) return {};
+    return {viewport->GetZoom(), viewport->GetPan(), true};
 }
 
 // Hidden or shown meanwhile, it stays so.
 void SetSheet(CLitViewport& viewport, const CLitNavigator::Sheet& sheet) {
     const CLitNavigator::Sheet present = GetSheet(&viewport);
-    if (present == sheet || present.m_bHidden != sheet.m_bHidden) return;
-    if (sheet.m_bHidden) return viewport.SetRoom({sheet.m_fZoom, sheet.m_pan});
+    if (present == sheet || !present.m_bShown || !sheet.m_bShown) return;
     viewport.SetZoom(sheet.m_fZoom, false);
     viewport.SetPan(sheet.m_pan);
 }
@@ -60,30 +59,34 @@ private:
 /// Redone, the view is the user's own again.
 class ChangeView final : public CLitCmdChangePropertyMap {
 public:
-    ChangeView(CLitPropertyManager* manager, CLitNavigator& navigator, bool look)
+    ChangeView(CLitPropertyManager* manager, CLitNavigator& navigator,
+               const CLitNavigator::View& start, const CLitNavigator::View& end)
         : CLitCmdChangePropertyMap(manager),
           m_navigator(&navigator),
-          m_bLook(look),
-          m_window(navigator.GetViewport()->GetSize()) {}
+          m_bLook(end.m_bLook),
+          m_room(end.m_room),
+          m_former(start.m_room) {}
 
     std::size_t GetObjectSize() const override { return sizeof(ChangeView); }
+    bool Swap() override {
+        std::swap(m_room, m_former);
+        return CLitCmdChangePropertyMap::Swap();
+    }
 
 protected:
     void SetValues(CLitPropertyManager& manager) override {
         CLitCmdChangePropertyMap::SetValues(manager);
-        CLitViewport* const viewport = m_navigator->GetViewport();
-        if (!m_navigator->GetCamera() || !viewport) return;
-        // The room that texts have got meanwhile is for another picture.
-        if (viewport->GetSize() != m_window) viewport->SetRoom({});
+        if (!m_navigator->GetCamera()) return;
         CLitNavigator::View view = m_navigator->GetView();
         view.m_bLook = m_bLook;
+        view.m_room = m_room;
         m_navigator->SetView(view);
     }
 
 private:
     const LitRef<CLitNavigator> m_navigator;
     const bool m_bLook;
-    const QSize m_window;
+    LitWindowRoom m_room, m_former;
 };
 
 } // namespace
@@ -140,7 +143,7 @@ void CLitNavigator::Record(const View& start) {
         modifier->GetProperty()->SetChanged(true);
         values->SetProperty(modifier->GetProperty());
     }
-    const auto command = LitMake<ChangeView>(core->GetPropertyManager(), *this, end.m_bLook);
+    const auto command = LitMake<ChangeView>(core->GetPropertyManager(), *this, start, end);
     command->GetMap().SetObjectSet(this, values);
     command->SetEdit(false);
 

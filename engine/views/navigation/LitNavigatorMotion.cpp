@@ -90,6 +90,7 @@ void CLitNavigator::Dolly(float distance) {
 bool CLitNavigator::View::LooksLike(const View& other) const {
     return m_bPerspective == other.m_bPerspective &&
            m_location.GetFrame() == other.m_location.GetFrame() &&
+           (m_room.m_window != other.m_room.m_window || m_room == other.m_room) &&
            (m_bPerspective ? float(m_dFieldOfView) == float(other.m_dFieldOfView)
                            : float(m_dOrthoSize) == float(other.m_dOrthoSize));
 }
@@ -142,8 +143,12 @@ void CLitNavigator::AppendUntold(LitUntoldList& list) {
 
 CLitNavigator::View CLitNavigator::GetViewOf(const CLitCamera& camera) const {
     const bool perspective = camera.IsPerspective();
-    return {camera.GetLocation(), perspective, perspective ? camera.GetFieldOfView() : m_fFormerFov,
-            perspective ? m_fFormerHeight : camera.GetOrthoSize(), m_bLook};
+    return {camera.GetLocation(),
+            perspective,
+            perspective ? camera.GetFieldOfView() : m_fFormerFov,
+            perspective ? m_fFormerHeight : camera.GetOrthoSize(),
+            m_bLook,
+            m_pViewport ? m_pViewport->GetRoom() : LitWindowRoom()};
 }
 
 CLitNavigator::View CLitNavigator::GetView() const { return GetViewOf(*m_camera); }
@@ -165,6 +170,7 @@ void CLitNavigator::SetView(const View& view) {
     m_bLook = view.m_bLook;
     m_bBoxesValid = false;
     UpdateClipPlanes();
+    if (m_pViewport) m_pViewport->ReturnToRoom(view.m_room);
 }
 
 // The camera turns the shorter way while what it looks at slides over: it never passes through the

@@ -193,14 +193,42 @@ TEST_F(LitTextTest, HasItsRoomUntilAnotherPictureComes) {
     GetHistory().Undo();
     EXPECT_EQ(m_viewport->GetSeenZoom(), room);
     GetHistory().Redo();
-    resize({240, 180});
+    resize({190, 180});
     GetHistory().Undo();
+    EXPECT_GT(m_viewport->GetSeenZoom(), room);
+    resize(SIZE);
+    GetHistory().Redo();
     EXPECT_EQ(m_viewport->GetSeenZoom(), 1);
 
     resize(SIZE);
     resize(narrow);
     navigator.MoveTo(*LitRef<CLitCamera>(m_viewport->GetCamera()->Clone()));
     EXPECT_EQ(m_viewport->GetSeenZoom(), 1);
+}
+
+TEST_F(LitTextTest, IsWholeInAViewThatKeepsWhatIsSeen) {
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto near = AddText("Hinge of the lid", part.get(), {}, {0.6f, 0, 2}),
+               far = AddText("Lid", part.get(), {}, {-0.5f, 0.7f, -1});
+    for (const bool perspective : {false, true}) {
+        m_viewport->OnSize(SIZE.width(), SIZE.height());
+        LookFromFront();
+        m_viewport->GetCamera()->SetPerspectiveMode(perspective);
+        Look();
+        m_viewport->OnSize(250, 180);
+        const QImage before = Look();
+        ASSERT_GT(m_viewport->GetSeenZoom(), 1.1);
+        const LitForwardRef<CLitView> view = GetManager().CaptureView();
+        EXPECT_EQ(CountDifferences(Look(), before), 0);
+
+        MoveCamera(3, 2);
+        GetManager().ApplyView(view);
+        Look();
+        EXPECT_EQ(m_viewport->GetSeenZoom(), 1);
+        for (const auto& text : {near, far})
+            EXPECT_TRUE(QRectF(-1, -1, 252, 182).contains(GetBox(*text))) << perspective;
+    }
 }
 
 TEST_F(LitTextTest, IsSeenAgainWithAllTheRest) {
@@ -217,6 +245,14 @@ TEST_F(LitTextTest, IsSeenAgainWithAllTheRest) {
     EXPECT_EQ(m_viewport->GetSeenZoom(), 1); // whoever keeps the camera keeps the picture
     GetHistory().Undo();
     EXPECT_EQ(GetBox(*text).toRect(), before.toRect());
+
+    // Also from far away, where it was whole.
+    const auto remote = AddText("Pin", nullptr, {}, {-12, 0, 0});
+    MoveCamera(0, 20);
+    Look();
+    ASSERT_TRUE(window.contains(GetBox(*remote)));
+    CLitUICommands(m_viewport.get(), m_core.get()).ZoomFitAll();
+    EXPECT_TRUE(window.adjusted(-1, -1, 1, 1).contains(GetBox(*text) | GetBox(*remote)));
 }
 
 TEST_F(LitTextTest, LinesKeepClearOfEachOther) {
