@@ -400,12 +400,12 @@ bool HasBox(const CLitVornic& core, const CLitQuotation& dimension) {
         if (!isOfAll && !hasEnd(box, 0, reach) && !hasEnd(box, way[axis], reach)) continue;
         boxes.push_back(part->GetShapeBound(place.GetMatrix(), isOfAll ? mesh : CLitBBox()));
         all.Merge(boxes.back());
-        // Former versions took the box of the mesh, and that may have been a coarser one.
-        const bool isExact = dimension.m_radii[1] == LIT_ON_BOX ||
-                             (boxes.back().min == box.min && boxes.back().max == box.max);
-        const float deviation = isExact ? 0 : 4 * std::max(part->GetChordalError(), 0.0f);
-        tolerance = std::max(tolerance, (2 * GetRounding(core, *part) + deviation) *
-                                            place.GetXAxis().length());
+        // Round faces reach beyond the mesh. How far is known to some percent; former versions took
+        // the box of the mesh, which may have been a coarser one.
+        const float beyond = boxes.back().GetDiagonal() - box.GetDiagonal();
+        const float share = dimension.m_radii[1] == LIT_ON_BOX ? 0.02f : 4;
+        tolerance = std::max(tolerance, 2 * GetRounding(core, *part) * place.GetXAxis().length() +
+                                            share * beyond);
     }
     if (isOfAll) boxes = {all};
     return std::ranges::all_of(std::array{0.0f, way[axis]}, [&](float end) {
