@@ -168,8 +168,11 @@ LitRef<CLitQuotation> CLitQueryQuotationArc::BuildQuotation(const LitPlacement& 
     const LitReference start(LitReference::POINT, fitted->m_frame,
                              (isEdge ? references.back() : references.front()).GetActor());
     const auto arc = placement.StartMeasurement<CLitQuotationArc>({&start, 1}, LIT_ATTACH_MODEL);
+    // Corners of other parts aren't found on the one that the arc hangs on.
     arc->GetDrawableAs<CLitDrawQuotationArc>()->m_bBetweenCorners =
-        isEdge || std::ranges::all_of(references, &LitReference::m_bOfShape);
+        isEdge || std::ranges::all_of(references, [&](const LitReference& point) {
+            return point.m_bOfShape && point.GetActor() == start.GetActor();
+        });
     arc->FitArc(points);
     arc->SetPreString(platform::text(LIT_WORD_LENGTH) + QStringLiteral(" ="));
     placement.Finish(*arc, points[LIT_ARC_MIDDLE], LIT_WORD_LENGTH);

@@ -203,6 +203,17 @@ TEST_F(LitFormerSizesTest, OfAPartThatWasMovedInTheAssemblyAreNotTold) {
     EXPECT_EQ(ErrorsOf(*m_core), "");
 }
 
+TEST_F(LitFormerSizesTest, OfAnArcOverSeveralPartsAreNotToldWhileTheseStay) {
+    test::AddSolid(*m_core, MakePart({}));
+    test::AddSolid(*m_core, test::MakeCubeCorners(), test::MakeScaled({0.1f, 0.1f, FRONT}));
+    EXPECT_NE(Measure<CLitQueryQuotationArc>(
+                  {{0.3f, 0.2f, FRONT}, {-0.1f, 0.1f, FRONT}, {0.3f, -0.2f, FRONT}}),
+              "");
+    SaveAtRestAndReopen();
+    TellOfChangedParts(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+}
+
 TEST_F(LitFormerSizesTest, AreToldWhenLittleHasChangedInALargePart) {
     const auto makePart = [](float width) {
         test::Corners corners = MakePart({.width = width});
