@@ -245,11 +245,15 @@ CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area)
             label->SetScreenPicked(screenPicked);
         }
     });
+    CLitActor* mark = nullptr;
     while (true) {
         auto* const actor = dynamic_cast<CLitActor*>(selections.PickAt(area));
-        const bool isLabel = actor && (actor->IsTextActor() || actor->IsMeasurement() ||
-                                       actor->Is2dArea() || IsMark(*actor));
+        if (!actor) return mark;
+        const bool isMark = IsMark(*actor);
+        const bool isLabel =
+            isMark || actor->IsTextActor() || actor->IsMeasurement() || actor->Is2dArea();
         if (!isLabel || !(actor->IsPickable() || actor->IsScreenPicked())) return actor;
+        if (isMark && !mark) mark = actor;
         labels.push_back({actor, actor->IsPickable(), actor->IsScreenPicked()});
         actor->SetPickable(false);
         actor->SetScreenPicked(false);

@@ -7,7 +7,8 @@ class QRect;
 struct LitPick;
 
 /// The nearest object in the area besides labels, dimensions and the frames of image areas, which
-/// only say something of what lies under them; null for none.
+/// only say something of what lies under them; null for none. Redlines are meant only where there
+/// is nothing else.
 CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area);
 
 // The steps in which the query manager fills a pick in.

@@ -1,9 +1,9 @@
 #include "engine/annotations/lines/LitDraggedHandle.h"
 
-#include "engine/annotations/redlines/LitRedline.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitQuery.h"
@@ -50,11 +50,7 @@ CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel) {
     const QRect area = QRect(pixel, QSize(1, 1)).adjusted(-REACH, -REACH, REACH, REACH);
     const bool pickable = dragged.IsPickable();
     dragged.SetPickable(false);
-    auto* target = dynamic_cast<CLitActor*>(selections->PickAt(area));
-    // These are drawn over the parts.
-    if (target && (target->IsMeasurement() || dynamic_cast<const CLitRedline*>(target)))
-        if (auto* const part = dynamic_cast<CLitActor*>(selections->PickAt(area, false, true)))
-            target = part;
+    CLitActor* const target = PickUnderLabels(*selections, area);
     dragged.SetPickable(pickable);
     if (target && !target->IsCuttingPlane()) return target;
     CLitViewport* const viewport = core->GetCurrentViewport();

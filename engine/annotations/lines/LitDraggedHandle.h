@@ -31,9 +31,8 @@ struct LitDraggedHandle {
 /// scale of the product that the object stands in.
 void KeepScale(CLitFrame& frame, const CLitFrame& former);
 
-/// What lies under a pixel, apart from the actor itself: what its handle is dropped on. Redlines
-/// only mark the part behind them; they are meant where there is none. May return null, as it does
-/// for cutting planes, whose rectangles reach far beyond the parts.
+/// What lies under a pixel, apart from the actor itself and from labels: what its handle is dropped
+/// on. May return null, as it does for cutting planes, whose rectangles reach far beyond the parts.
 CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel);
 
 /// The place on the target's surface under a pixel, in the world. Empty when nothing is seen there.

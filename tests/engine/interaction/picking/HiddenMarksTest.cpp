@@ -155,6 +155,7 @@ TEST_F(HiddenMarks, ADimensionIsHitWhereItIsSeen) {
 }
 
 TEST_F(HiddenMarks, ALabelIsHitWhereItIsSeen) {
+    const auto note = AddText("Note", nullptr, {-0.6f, 0.6f, 0});
     for (const char* link : {"", "view://next"}) {
         SCOPED_TRACE(link);
         const auto label = AddText("HHHH", nullptr, {0, 0, -0.3f}, {0, 0, 0});
@@ -162,6 +163,7 @@ TEST_F(HiddenMarks, ALabelIsHitWhereItIsSeen) {
         Look();
         const QPointF middle = GetBox(*label).center();
         EXPECT_EQ(PickAt(middle), label.get());
+        EXPECT_EQ(PickDropTarget(*note, middle.toPoint()), m_plate.get()) << "leaders pass it by";
         Set<CLitProp<bool>>(*label, u"Text.StayOnTop", false);
         EXPECT_EQ(PickAt(middle), m_plate.get());
         GetSelections().Select(label.get());
