@@ -55,14 +55,13 @@ bool IsBelow(CLitAssyNode* node, const std::set<CLitKAssyGroup*>& groups) {
     return false;
 }
 
-/// Background, lights and effects are in the pictures of all markers. Pages may change them all the
-/// time.
-bool IsViewportEdited(const CLitVornic& core, const CLitPropertyMap& changes) {
+/// What is in the pictures of all markers. Pages may change it all the time.
+bool AreSettingsEdited(const CLitVornic& core, const CLitPropertyMap& changes) {
     const CLitCommandManager* const history = core.GetCommandManager();
     return history && history->GetRunning() && !core.IsChangingView() &&
            !platform::Unattended::isScriptAtWork() &&
            std::ranges::any_of(changes.GetObjectSets(),
-                               [](const auto& change) { return change.first->IsViewport(); });
+                               [](const auto& change) { return LitIsSetting(*change.first); });
 }
 
 LitKeyOwnerKind GetKeyOwnerKind(const CLitModifiable& object) {
@@ -347,7 +346,7 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
     if (!getsKeys && isAnimationMode && !IsRunning()) TouchObjectsOfMap(*changes);
     // What a track's value brings about in other properties is nobody's edit.
     if (!core || m_bEvaluating) return;
-    if (IsViewportEdited(*core, *changes)) DropMarkerThumbnails();
+    if (AreSettingsEdited(*core, *changes)) DropMarkerThumbnails();
     LitKeepEdit(*core, *changes);
 }
 

@@ -60,17 +60,11 @@ bool SaysWhatIsSeen(const CLitView& view) {
     return view.m_applied.m_bObject && view.m_applied.m_bVisibility;
 }
 
-/// Each view has its own settings of how everything is shown.
-bool IsSetting(const CLitModifiable& object) {
-    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
-    return group ? group->IsGround() : object.IsViewport();
-}
-
 /// In a view that somebody has chosen, or in none.
 LitKeeper FindKeeper(const CLitView* view, CLitModifiable& object, const CLitProperty* value) {
     using enum LitKeeper;
     if (value && IsOwn(object, *value)) return DOCUMENT;
-    if (IsSetting(object))
+    if (LitIsSetting(object))
         return view && view->HasSet(CLitView::LIT_VIEWPORT) ? UPDATED_VIEW : ANIMATION;
     // What can't be animated is the same everywhere, but for what a view shows.
     const LitKeeper other = value && !value->IsAnimatable() ? DOCUMENT : ANIMATION;
@@ -303,6 +297,11 @@ void LitNoteUserChange(const CLitVornic& core, CLitModifiable& object,
         shown->m_changes.Forget(object, *step);
     else if (history->IsRedoing() || LitIsEditing(core))
         shown->m_changes.Note(object, *step, values);
+}
+
+bool LitIsSetting(const CLitModifiable& object) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return group ? group->IsGround() : object.IsViewport();
 }
 
 bool LitIsInStartView(const CLitVornic& core) {

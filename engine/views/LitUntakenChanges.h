@@ -30,6 +30,9 @@ LitKeeper LitFindKeeper(const CLitVornic& core, CLitModifiable& object, const CL
 /// Of annotations that are made.
 LitKeeper LitFindKeeperOfNew(const CLitVornic& core);
 
+/// It says how everything is shown: background, lights, effects, ground. Each view has its own.
+bool LitIsSetting(const CLitModifiable& object);
+
 /// The document is shown over its animation as it was opened: in a view that nobody has chosen.
 /// That one takes at once all that the animation does. What it had otherwise than the animation
 /// when it was opened stays its own, however it is changed there.

@@ -121,7 +121,7 @@ protected:
     LitRef<CLitCuttingPlane> m_plane;
 };
 
-TEST_F(LitKeepEditTest, PicturesOfMarkersFollowTheBackground) {
+TEST_F(LitKeepEditTest, PicturesOfMarkersFollowBackgroundAndGround) {
     const auto marker = LitMake<CLitMarker>(0, "Start");
     GetCore().GetKeyframer()->AddMarker(marker);
     const auto dropsPicture = [&](const auto& act) {
@@ -134,7 +134,9 @@ TEST_F(LitKeepEditTest, PicturesOfMarkersFollowTheBackground) {
     }));
     EXPECT_TRUE(dropsPicture([&] { m_document.Undo(); }));
     EXPECT_TRUE(dropsPicture([&] { m_document.Redo(); }));
-    EXPECT_FALSE(dropsPicture([&] { Show(GetView(0)); })) << "It has the former one";
+    EXPECT_TRUE(dropsPicture(
+        [&] { CLitUICommands(m_document.m_viewport.get(), &GetCore()).ToggleGround(); }));
+    EXPECT_FALSE(dropsPicture([&] { Show(GetView(0)); })) << "It has the former ones";
 }
 
 TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
