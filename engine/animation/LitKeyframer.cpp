@@ -5,6 +5,7 @@
 #include "engine/animation/LitRestingValues.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/scene/tree/LitAssyGroup.h"
+#include "engine/viewport/LitUnseen.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropertySet.h"
 
@@ -56,8 +57,9 @@ void CLitKeyframer::SetTimePos(float time, CLitObject* source, bool apply) {
          source, time);
 
     const CLitMarker* const marker = GetMarkerAtOrBefore(std::int32_t(time));
-    // Whoever chooses a time hears of its marker again.
-    if (marker != GetMarkerAtOrBefore(std::int32_t(former)) || (marker && !m_bPlaying))
+    // Whoever chooses a time hears of its marker again; nobody does of those passed for pictures.
+    if (!LitUnseen::IsOn() &&
+        (marker != GetMarkerAtOrBefore(std::int32_t(former)) || (marker && !m_bPlaying)))
         Send(m_bPlaying ? &CLitIObsKeyframer::OnPlayMarkerChanged
                         : &CLitIObsKeyframer::OnMarkerChanged,
              source, marker);

@@ -71,8 +71,10 @@ public:
     explicit Witness(const CLitViewportManager& viewports) : m_viewports(viewports) {}
     void OnViewThumbnailChanged(CLitObject*, const CLitView&) override { Look(); }
     void OnMarkersChanged(CLitObject*, const CLitMarkerMap&) override { Look(); }
+    void OnMarkerChanged(CLitObject*, const CLitMarker*) override { ++m_nMarked; }
 
     std::set<std::size_t> m_hiddenCounts;
+    int m_nMarked = 0;
 
 private:
     void Look() { m_hiddenCounts.insert(m_viewports.GetVisibilityCount(LIT_MODE_HIDDEN)); }
@@ -108,6 +110,7 @@ TEST_F(ThumbnailsTest, come_one_by_one_while_the_document_stays_as_it_is) {
     keyframer.RemoveObserver(&*witness);
 
     EXPECT_EQ(witness->m_hiddenCounts, std::set{hidden});
+    EXPECT_EQ(witness->m_nMarked, 0) << "The list of markers would scroll";
 }
 
 TEST_F(ThumbnailsTest, come_by_themselves_for_views_that_a_file_brings) {
