@@ -6,6 +6,7 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/keys/LitCmdChangeMarkers.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
@@ -128,32 +129,41 @@ struct Lines {
     QSet<QString> m_leaving;
 };
 
-/// All that the callout points at leaves the document, if it hasn't left before, and none of its
-/// lines in the bill of materials stays: in the views its number would be that of nothing.
-bool LosesItsParts(CLitActor& callout, const CLitCmdChangeActors& removal, const Lines& lines) {
+/// What the annotation points at. Null for what is no part, such as a view.
+std::vector<const CLitKAssyGroup*> GetTargets(CLitKAssyGroup& annotation) {
     std::vector<const CLitAnchor*> points;
-    for (const auto& [id, anchor] : callout.GetAnchorMap()) {
+    for (const auto& [id, anchor] : annotation.GetAnchorMap()) {
         points.push_back(anchor.get());
         // A view or a key may attach it to something else at the moment.
         if (const auto* const rest = dynamic_cast<const CLitPropAnchor*>(
-                callout.GetNeutralProperty(CLitPropAnchor::GetIDOf(id))))
+                annotation.GetNeutralProperty(CLitPropAnchor::GetIDOf(id))))
             points.push_back(&rest->GetValue());
     }
-    std::erase_if(points, [&callout](const CLitAnchor* point) {
-        return IsFree(*point) || dynamic_cast<const CLitActor*>(point->GetOwner()) == &callout;
+    std::vector<const CLitKAssyGroup*> targets;
+    for (const CLitAnchor* const point : points) {
+        const auto* const target = dynamic_cast<const CLitKAssyGroup*>(point->GetOwner());
+        if (!IsFree(*point) && target != &annotation) targets.push_back(target);
+    }
+    return targets;
+}
+
+bool AreTakenOut(const std::vector<const CLitKAssyGroup*>& groups,
+                 const CLitCmdChangeActors& removal) {
+    return std::ranges::all_of(groups, [&removal](const CLitKAssyGroup* group) {
+        return group && removal.IsTakenOut(group);
     });
-    const auto getPart = [](const CLitAnchor* point) {
-        return dynamic_cast<const CLitKAssyGroup*>(point->GetOwner());
-    };
-    const auto isGone = [&](const CLitAnchor* point) {
-        return getPart(point) && removal.IsTakenOut(getPart(point));
-    };
+}
+
+/// All that the callout points at leaves the document, if it hasn't left before, and none of its
+/// lines in the bill of materials stays: in the views its number would be that of nothing.
+bool LosesItsParts(CLitActor& callout, const CLitCmdChangeActors& removal, const Lines& lines) {
+    const std::vector<const CLitKAssyGroup*> targets = GetTargets(callout);
     // The other parts of the line still needed it.
-    if (points.empty()) return lines.m_leaving.contains(GetShownNumber(callout));
-    if (!std::ranges::all_of(points, isGone)) return false;
+    if (targets.empty()) return lines.m_leaving.contains(GetShownNumber(callout));
+    if (!AreTakenOut(targets, removal)) return false;
     const std::uint32_t level = GetNumberedLevel(callout);
-    return std::ranges::none_of(points, [&](const CLitAnchor* point) {
-        const CLitKAssyGroup* const numbered = FindGroupAbove(getPart(point), level);
+    return std::ranges::none_of(targets, [&](const CLitKAssyGroup* target) {
+        const CLitKAssyGroup* const numbered = FindGroupAbove(target, level);
         return numbered && lines.m_staying.contains(numbered->GetBomId());
     });
 }
@@ -244,6 +254,26 @@ bool AddRemovalOfViews(CLitCmdComposite& step, const CLitVornic& core,
     return cleansUp;
 }
 
+/// Nothing is left to play but labels of what is taken out: the animation's steps name nothing any
+/// more.
+void AddRemovalOfMarkers(CLitCmdComposite& step, const CLitVornic& core,
+                         const CLitCmdChangeActors& removal) {
+    CLitKKeyframer* const keyframer = core.GetKeyframer();
+    if (!keyframer || keyframer->GetLastKeyTime() <= 0) return;
+    const auto isLeft = [&removal](const LitRef<CLitModifiable>& object) {
+        if (object->GetLastKeyTime() <= 0) return false;
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+        if (!group || removal.IsTakenOut(group)) return !group;
+        const std::vector<const CLitKAssyGroup*> targets = GetTargets(*group);
+        return targets.empty() || !AreTakenOut(targets, removal);
+    };
+    if (std::ranges::any_of(keyframer->GetAnimatedObjects(), isLeft)) return;
+    const auto markers = LitMake<CLitCmdChangeMarkers>(LitRef<CLitKeyframer>(keyframer));
+    for (const auto& [time, marker] : keyframer->GetMarkers())
+        markers->RemoveMarker(marker.get());
+    if (!markers->IsEmpty()) step.AddCommand(markers);
+}
+
 /// What is drawn on a panel is nowhere without it.
 void RemoveMarks(CLitCmdChangeActors& removal, CLitSceneManager& scene) {
     std::vector<CLitAssyNode*> marks;
@@ -272,6 +302,8 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     CameraLeaving(core, gone).AddCommandsTo(step);
     const bool cleansUp = AddRemovalOfViews(step, core, *removal);
     step.AddCommand(removal);
+    // By then the present time is where the shorter animation ends.
+    if (cleansUp) AddRemovalOfMarkers(step, core, *removal);
     CLitViewport* const viewport = core.GetCurrentViewport();
     if (cleansUp && viewport && viewport->GetCamera())
         step.AddCommand(LitMake<ShowRest>(core, *viewport->GetNavigator()));

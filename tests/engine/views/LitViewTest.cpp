@@ -1,5 +1,6 @@
 #include "engine/views/LitView.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
@@ -1088,6 +1089,47 @@ TEST_F(LitViewTest, ViewsThatShowNothingWithoutADeletedAssemblyGoWithIt) {
     m_core->GetCommandManager()->Undo();
     EXPECT_EQ(Describe(), seen);
     EXPECT_EQ(m_core->GetCurrentView(), alone.get());
+}
+
+TEST_F(LitViewTest, MarkersGoWithTheAssemblyThatTakesTheLastMoveAlong) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakePart(MakeGeode({MakeLitTriangle()}), group.get());
+    const auto free = LitMake<CLitText>(m_core.get()), label = LitMake<CLitText>(m_core.get());
+    GetRoot().AddChild(free.get());
+    GetRoot().AddChild(label.get());
+    const auto anchor = LitMake<CLitAnchor3D>();
+    anchor->SetOwner(part.get(), false);
+    label->AddAnchor(anchor.get());
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    keyframer.AddMarker(LitMake<CLitMarker>(10, "End"));
+    const auto animate = [&](CLitKAssyGroup& object) {
+        const LitRef<CLitIModifier> place = object.MakeLocationModifier();
+        const auto keys = LitMake<CLitKeyMap>();
+        keys->AddKeyValue(0, place->GetProperty());
+        keys->AddKeyValue(10, place->GetProperty());
+        const auto track = LitMake<CLitTrack>(place);
+        track->SetKeyMap(keys);
+        keyframer.AddTrack(track);
+    };
+    const auto hasMarkersWithout = [&](CLitKAssyGroup& object) {
+        CLitUICommands(nullptr, m_core.get()).DeleteActors({&object});
+        const bool has = !keyframer.GetMarkers().empty();
+        m_core->GetCommandManager()->Undo();
+        EXPECT_FALSE(keyframer.GetMarkers().empty());
+        return has;
+    };
+    EXPECT_TRUE(hasMarkersWithout(*group)) << "They were mere times before";
+    animate(*part);
+    animate(*label);
+    EXPECT_FALSE(hasMarkersWithout(*group));
+    EXPECT_TRUE(hasMarkersWithout(*part)) << "Another one gets its moves";
+    for (CLitKAssyGroup* const left : {static_cast<CLitKAssyGroup*>(free.get()),
+                                       static_cast<CLitKAssyGroup*>(m_parts[0].get())}) {
+        animate(*left);
+        EXPECT_TRUE(hasMarkersWithout(*group));
+        keyframer.RemoveObject(left);
+    }
 }
 
 TEST_F(LitViewTest, WhatIsLeftAfterADeletionComesIntoSight) {
