@@ -342,12 +342,15 @@ void CLit2dWidgetPanel::AttachDroppedTarget(CLitAnchor& anchor) {
     const sglVec2f seen = projection->Project(frame.GetOrigin());
     const QPoint pixel = QPointF(seen.x, seen.y).toPoint();
 
-    CLitActor* const owner = PickDropTarget(*this, pixel);
+    CLitActor* owner = PickDropTarget(*this, pixel);
+    if (owner && owner->Is2dOverlay()) owner = nullptr;
     const CLitViewport& viewport = projection->GetViewport();
-    if (sglVec3f surface;
-        viewport.ReadPointNearPixel(pixel, surface, SEARCH_RADIUS * float(viewport.GetPixelRatio()),
-                                    SEARCH_RINGS, SEARCH_SECTORS))
-        frame.SetOrigin(surface);
-    anchor.SetOwner(owner && !owner->Is2dOverlay() ? owner : nullptr);
+    const float radius = SEARCH_RADIUS * float(viewport.GetPixelRatio());
+    sglVec3f nearby;
+    if (const auto surface = owner ? FindDropPoint(*owner, pixel) : std::nullopt)
+        frame.SetOrigin(*surface);
+    else if (viewport.ReadPointNearPixel(pixel, nearby, radius, SEARCH_RINGS, SEARCH_SECTORS))
+        frame.SetOrigin(nearby);
+    anchor.SetOwner(owner);
     anchor.SetWorldFrame(frame);
 }
