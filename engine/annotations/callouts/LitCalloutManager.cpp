@@ -103,9 +103,13 @@ Panels CollectPanels(const CLitSceneManager& scene) {
     return panels;
 }
 
-/// Panels hide a text only along with what it is about.
+/// Panels hide a text only along with what it is about, and never if that is one of them.
 bool LiesOn(const Panels& panels, const CLitText& text, const LitViewProjection& projection) {
     if (panels.empty() || text.Is2dOverlay()) return false;
+    const auto pointsAtPanel = [&panels](const auto& entry) {
+        return std::ranges::count(panels, entry.second->GetOwner()) > 0;
+    };
+    if (std::ranges::any_of(text.GetAnchorMap(), pointsAtPanel)) return true;
     const auto isCovered = [&panels](const QPointF& pixel) {
         return std::ranges::any_of(
             panels, [&pixel](const CLit2dWidgetPanel* panel) { return panel->IsSeenAt(pixel); });

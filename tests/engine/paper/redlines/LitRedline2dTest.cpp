@@ -70,6 +70,8 @@ TEST_F(Redline2d, StrokesAndLabelsAreCopiedCutAndPastedWithTheirPhoto) {
     const CLitRedline* const stroke = Draw({150, 120}, {250, 180});
     ASSERT_TRUE(stroke);
     const auto label = AddText<CLitTextMultiplePoints>("Seal", photo.get(), {0.1f, 0, 0});
+    // The dots at the ends of other leaders are red as well.
+    Set<CLitPropEnum>(*label, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_MODEL));
     GetSelections().Select(photo.get());
     ASSERT_TRUE(GetSelections().Copy());
     ASSERT_TRUE(GetSelections().Paste());

@@ -190,6 +190,19 @@ TEST_F(WidgetPanel, HidesTheLabelOfAPartOnlyAlongWithThePartAndUntilItIsSelected
     EXPECT_EQ(pick(), label.get());
 }
 
+TEST_F(WidgetPanel, ShowsTheEndOfALeaderThatPointsAtIt) {
+    const auto panel = AddPanel({100, 250, 100, 100});
+    const QImage plain = Look();
+    const auto label = AddText<CLitTextMultiplePoints>("HHH", nullptr, {});
+    const auto end = LitMake<CLitAnchor2D>();
+    end->m_nId = 1;
+    end->SetOwner(panel.get());
+    end->SetOrigin({0.5f, 0.5f, 0});
+    label->AddAnchor(end.get());
+    label->UpdateFromAnchors();
+    EXPECT_NE(plain.copy(110, 260, 80, 80), Look().copy(110, 260, 80, 80));
+}
+
 TEST_F(WidgetPanel, WhatIsSeenThroughItCanBePointedAtAndShowsItsSelection) {
     const auto part = AddMesh("Plate", 0, 0);
     const auto panel = AddPanel({200, 100, 200, 200}, "HH");
@@ -435,10 +448,11 @@ TEST_F(WidgetPanel, TheLeaderIsDroppedOnAPartAndFollowsIt) {
     panel->SetTarget(first.get(), {0, 0, 0});
     EXPECT_NEAR(FindInk(Look()).right(), 300, 3);
 
+    AddText("HHH", nullptr, {1, 0, 0.5f}, {0, 0, 0});
     GetSelections().Select(panel.get());
     Look();
     Drag({300, 200}, {500, 200});
-    EXPECT_EQ(panel->FindAnchor(LIT_HANDLE_TARGET)->GetOwner(), second.get());
+    EXPECT_EQ(panel->FindAnchor(LIT_HANDLE_TARGET)->GetOwner(), second.get()) << "not the label";
     EXPECT_EQ(Seen(panel->FindAnchor(LIT_HANDLE_TARGET)), QPoint(500, 200));
     GetSelections().Select(first.get());
     second->SetWorldFrame(At(0.25f));
