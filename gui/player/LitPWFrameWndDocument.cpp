@@ -55,9 +55,14 @@ void CLitPWFrameWnd::AnnounceCore() {
 }
 
 void CLitPWFrameWnd::CreateVornic() {
-    // The chapters of a handbook often have the same one.
-    const QStringList passwords =
-        m_core ? m_core->GetIOManager()->GetKnownPasswords() : QStringList();
+    // The chapters of a handbook often have the same password, and lead back to it.
+    QStringList passwords, shown;
+    if (const CLitIOManager* const io = m_core ? m_core->GetIOManager() : nullptr) {
+        passwords = io->GetKnownPasswords();
+        shown = io->m_shownBefore;
+        shown.removeAll(io->GetDocumentPath());
+        shown.prepend(io->GetDocumentPath());
+    }
     TakeLeaveOfCore();
     ReleaseVornic();
 
@@ -68,6 +73,7 @@ void CLitPWFrameWnd::CreateVornic() {
     m_core->SetProgressBar(m_progressBar);
     for (const QString& password : passwords)
         m_core->GetIOManager()->AddKnownPassword(password);
+    m_core->GetIOManager()->m_shownBefore = shown;
     if (CLitKKeyframer* const keyframer = m_core->GetKeyframer()) {
         keyframer->SetAutoKey(true);
         keyframer->SetInputTest([this](const QObject& receiver, const QEvent& event) {

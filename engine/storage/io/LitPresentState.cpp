@@ -199,7 +199,15 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
     if (moved != io.m_movedChapters.end() &&
         LitRemoteFolders::Instance().Has(folder, moved->second))
         return moved->second;
-    return FindPresentState(io, reference, file, true);
+    const QString found = FindPresentState(io, reference, file, true);
+    if (found != file || !LitIsPassingFile(file) || LitIsPassingFile(io.GetDocumentPath()))
+        return found;
+    // The handbook that led here may have got another name since the chapter was linked.
+    const auto handbook = std::ranges::find_if(io.m_shownBefore, [&](const QString& document) {
+        return LitIsLedBackTo(document, reference, io.GetKnownPasswords()) &&
+               LitHasStateOf(document, file, io);
+    });
+    return handbook == io.m_shownBefore.end() ? file : *handbook;
 }
 
 QString LitFindPresentState(const QString& document, const QString& reference, const QString& way,

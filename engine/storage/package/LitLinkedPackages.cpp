@@ -772,6 +772,14 @@ Files LitListBeside(const QString& package, const QString& folder) {
     return files;
 }
 
+bool LitIsLedBackTo(const QString& package, const QString& reference,
+                    const QStringList& passwords) {
+    return std::ranges::any_of(QStringList(QString()) + passwords, [&](const QString& password) {
+        return std::ranges::any_of(Summarise(package, password).m_waysBack,
+                                   [&](const auto& way) { return way.second == reference; });
+    });
+}
+
 QStringList LitListLostPackages(const QString& document, QStringList packages) {
     LitLinkedPackages::Lists lists;
     std::set<QString> known(packages.begin(), packages.end());

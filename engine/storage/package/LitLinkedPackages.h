@@ -154,6 +154,8 @@ bool LitIsKept(const QString& file);
 /// The files to which a package leads without having them inside it, by its references. It was
 /// unpacked into the folder.
 LitLinkedPackages::Files LitListBeside(const QString& package, const QString& folder);
+/// Documents inside the package mean it by that reference.
+bool LitIsLedBackTo(const QString& package, const QString& reference, const QStringList& passwords);
 /// What a document that links these packages would lack: files to which they, or others that came
 /// with them, lead, and which are gone.
 QStringList LitListLostPackages(const QString& document, QStringList packages);

@@ -1843,6 +1843,25 @@ TEST_F(LitHandbookTest, chapters_lead_back_to_a_document_that_is_saved_under_ano
                 if (linked != AFTERWARDS || *name == 'a') expectBack(name, place, linked);
 }
 
+TEST_F(LitHandbookTest, a_chapter_leads_back_to_the_renamed_handbook_from_which_one_came) {
+    QDir(m_folder.path()).mkdir("sent");
+    SaveChapter("contents", {});
+    SaveChapter("a", {"contents"});
+    SaveChapter("contents", {"a"});
+    Save(*OpenDocument(At("contents.vrk")), "sent/book.vrk");
+    const LitRef<CLitVornic> chapter = OpenDocument(At("a.vrk"));
+    CLitIOManager& io = *chapter->GetIOManager();
+    io.m_shownBefore = {At("sent/book.vrk")};
+    const auto follow = [&](const QString& link) {
+        return LitFindLinkedFile(io, link, io.FindResourceFile(link)).toStdString();
+    };
+    EXPECT_EQ(follow(At("contents.vrk")), At("contents.vrk").toStdString());
+    QFile::remove(At("contents.vrk"));
+    EXPECT_EQ(follow(At("contents.vrk")), At("sent/book.vrk").toStdString());
+    io.m_shownBefore = {At("a.vrk")};
+    EXPECT_TRUE(LitIsPassingFile(QString::fromStdString(follow(At("contents.vrk")))));
+}
+
 TEST_F(LitHandbookTest, a_copied_folder_has_its_own_chapters_which_lead_back) {
     SaveChapter("contents", {});
     SaveChapter("a", {"contents"});
