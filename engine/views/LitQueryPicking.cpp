@@ -252,7 +252,8 @@ CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area)
         const bool isMark = IsMark(*actor);
         const bool isLabel =
             isMark || actor->IsTextActor() || actor->IsMeasurement() || actor->Is2dArea();
-        if (!isLabel || !(actor->IsPickable() || actor->IsScreenPicked())) return actor;
+        if (!isLabel) return actor;
+        if (!actor->IsPickable() && !actor->IsScreenPicked()) return mark;
         if (isMark && !mark) mark = actor;
         labels.push_back({actor, actor->IsPickable(), actor->IsScreenPicked()});
         actor->SetPickable(false);
@@ -282,6 +283,14 @@ void FindSurfaceOf(LitPick& pick, CLitActor& actor) {
     if (!pick.m_viewport.GetCamera()) return;
     FindVisible(pick, pixel, {&actor}, {pick.m_viewport, pixel, 1}, true);
     if (!pick.m_pActor) FindGhost(pick, {&actor});
+}
+
+void FindPointOf(LitPick& pick, CLitActor& actor) {
+    const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
+    if (!selections || !IsThinActor(&actor)) return FindSurfaceOf(pick, actor);
+    const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
+    pick.m_pActor = &actor;
+    FindPointOnThinActor(pick, *selections);
 }
 
 void FindPickedActor(LitPick& pick, bool partsOnly) {

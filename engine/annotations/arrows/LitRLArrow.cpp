@@ -202,8 +202,6 @@ void CLitRLArrow::PickAnchorTarget(CLitAnchor& anchor, const QPoint& pixel, bool
     if (const auto edge = target && snap ? SnapAnchorToEdge(*target, pixel) : std::nullopt) {
         place = *edge;
         KeepScale(place, anchor.GetWorldFrame());
-    } else if (target && target->IsPointKind()) {
-        place.SetOrigin(target->GetWorldFrame().GetOrigin());
     } else if (target) {
         place.SetOrigin(FindDropPoint(*target, pixel).value_or(place.GetOrigin()));
     }

@@ -62,10 +62,11 @@ CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel) {
 
 std::optional<sglVec3f> FindDropPoint(CLitActor& target, const QPoint& pixel) {
     const CLitVornic* const core = target.GetVornic();
-    const CLitKSelectionManager* const selections = core ? core->GetSelectionManager() : nullptr;
-    if (!selections) return {};
-    if (const std::optional<CLitAxis> surface = selections->GetSurfaceAxis(target, pixel))
-        return surface->GetOrigin();
+    CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
+    if (!viewport || !core->GetSelectionManager()) return {};
+    LitPick pick{{pixel, Qt::NoButton, Qt::NoModifier}, *viewport, viewport->GetRenderer().GetDC()};
+    FindPointOf(pick, target);
+    if (pick.m_pActor) return pick.m_point;
     // The picture's depth is coarser, and may be that of an annotation in front.
-    return selections->UnprojectScreenPoint(pixel);
+    return core->GetSelectionManager()->UnprojectScreenPoint(pixel);
 }

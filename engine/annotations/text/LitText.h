@@ -225,8 +225,6 @@ protected:
     virtual CLitFrame GetUnmovedAxes(const sglMatrixf& /*place*/) const { return {}; }
     /// False when the ray, given in the actor's coordinates, surely misses what is drawn.
     virtual bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const;
-    /// Whether a dropped anchor may be attached to the actor.
-    virtual bool AcceptsAnchorOwner(const CLitActor& actor) const;
     /// Attaches an anchor that the user has dropped to what lies there.
     virtual void AttachDroppedAnchor(CLitAnchor& anchor);
     /// The user has made the label point at other objects than before.

@@ -214,11 +214,6 @@ std::optional<QPoint> CLitText::GetDraggedPixel(const CLitAnchor& anchor) const 
     return GetSeenPixel(*GetViewport(), point, projection->Project(point));
 }
 
-// Labels that followed each other would never come to rest.
-bool CLitText::AcceptsAnchorOwner(const CLitActor& actor) const {
-    return !actor.IsGrid() && !actor.IsTextActor() && !actor.IsMeasurement();
-}
-
 /// Points on the screen that belong to nothing else count from the panel of the label's first one.
 /// Null when the anchor is that one itself, or there is no panel.
 static LitRef<CLitHandle> FindSharedPanel(const CLitText& text, std::int32_t id) {
@@ -236,7 +231,7 @@ void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
 
     CLitActor* const target = PickDropTarget(*this, *pixel);
     const bool isOnScreen = target && target->Is2dOverlay();
-    if (target ? !AcceptsAnchorOwner(*target) : !AllowsFreeAnchors())
+    if (target ? target->IsGrid() : !AllowsFreeAnchors())
         return MakeAnchorRelative(anchor, *this, viewport);
     // The label itself stays in space.
     if (isOnScreen && anchor.m_nId == LIT_ANCHOR_TARGET) return;
@@ -246,10 +241,7 @@ void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
         return PutAnchorOnPixel(anchor, *pixel, *this, viewport);
     }
     CLitFrame frame = anchor.GetWorldFrame();
-    if (target && target->IsPointKind())
-        frame.SetOrigin(target->GetWorldFrame().GetOrigin());
-    else if (target)
-        frame.SetOrigin(FindDropPoint(*target, *pixel).value_or(frame.GetOrigin()));
+    if (target) frame.SetOrigin(FindDropPoint(*target, *pixel).value_or(frame.GetOrigin()));
     anchor.SetOwner(target);
     anchor.SetWorldFrame(frame);
 }

@@ -196,11 +196,6 @@ void CLitTextMultiplePoints::UpdatePoints(const std::optional<LitViewProjection>
 
 // Mouse
 
-bool CLitTextMultiplePoints::AcceptsAnchorOwner(const CLitActor& actor) const {
-    return CLitText::AcceptsAnchorOwner(actor) &&
-           (actor.IsMesh() || actor.IsPointKind() || actor.IsPanelKind() || actor.Is2dOverlay());
-}
-
 bool CLitTextMultiplePoints::OnMouseDown(CLitViewport* viewport, const QPoint& point) {
     CLitDrawTextToCofG* const label = GetPointsDrawable();
     if (!label) return false;

@@ -46,7 +46,6 @@ public:
 protected:
     /// The handle of the target anchor has a ring when there are other anchors.
     virtual bool MarksMainPoint() const { return true; }
-    bool AcceptsAnchorOwner(const CLitActor& actor) const override;
     /// Marks the main point, and puts 2D anchors without an owner on the panel of the first one.
     /// Anchors on panels are 2D ones, and those on parts aren't.
     void UpdateAnchorRoles();

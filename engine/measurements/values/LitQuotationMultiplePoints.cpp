@@ -32,11 +32,6 @@ void CLitQuotationMultiplePoints::SetSymbolString(LitSymbolPlace place, const QS
     UpdateText();
 }
 
-bool CLitQuotationMultiplePoints::AcceptsAnchorOwner(const CLitActor& actor) const {
-    return CLitTextMultiplePoints::AcceptsAnchorOwner(actor) ||
-           (CLitText::AcceptsAnchorOwner(actor) && GetQuantity().MeasurePart(actor) >= 0);
-}
-
 void CLitQuotationMultiplePoints::UpdateFromAnchors() {
     CLitTextMultiplePoints::UpdateFromAnchors();
     if (!m_bMeasureLater) Measure();

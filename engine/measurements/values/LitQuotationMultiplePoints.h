@@ -45,8 +45,6 @@ public:
 protected:
     explicit CLitQuotationMultiplePoints(CLitVornic* core);
 
-    /// Also what has the quantity without being a part, such as a curve.
-    bool AcceptsAnchorOwner(const CLitActor& actor) const override;
     void OnTargetsChanged() override { GetQuantity().ReplaceNumber(*this); }
 
 private:

@@ -154,6 +154,20 @@ TEST_F(HiddenMarks, ADimensionIsHitWhereItIsSeen) {
     EXPECT_EQ(PickAt(label), m_plate.get());
 }
 
+TEST_F(HiddenMarks, ALabelIsPulledFromAPartToACurve) {
+    constexpr float BELOW = -0.3f;
+    const auto curve = AddCurve(BELOW);
+    const auto note = AddText<CLitTextMultiplePoints>("Note", m_plate.get(), {}, {-0.6f, 0.6f, 0});
+    Look();
+    GetSelections().Select(note.get());
+    Look();
+    const sglVec3f place{0.4f, 0, BELOW};
+    Drag(Project({}).toPoint(), Project(place).toPoint());
+    const CLitAnchor* const end = note->FindAnchor(LIT_ANCHOR_TARGET);
+    EXPECT_EQ(end->GetOwner(), curve.get());
+    EXPECT_LT(end->GetWorldFrame().GetOrigin().distance(place), 0.01f);
+}
+
 TEST_F(HiddenMarks, ALabelIsHitWhereItIsSeen) {
     const auto note = AddText("Note", nullptr, {-0.6f, 0.6f, 0});
     for (const char* link : {"", "view://next"}) {
