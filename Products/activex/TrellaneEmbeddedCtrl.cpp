@@ -411,10 +411,10 @@ bool CtrellaneEmbeddedCtrl::IsBusy() const {
 // only after those of other controls that have begun to wait since, and the next document doesn't
 // wait for them.
 void CtrellaneEmbeddedCtrl::WaitForPlayEnd(CLitKeyframer& keyframer) {
-    // The page, and any event that has to wait for it, would stay for good.
-    if (m_bTellsPlayEnd || keyframer.IsEndless()) return;
+    if (m_bTellsPlayEnd) return;
     const QScopedValueRollback waiting(m_nHolds, 0);
-    CLitVornicAPI::WaitForPlayEnd(keyframer);
+    // The page, and any event that has to wait for it, would stay for good.
+    keyframer.WaitForEnd(false);
 }
 
 void CtrellaneEmbeddedCtrl::OnTimer(int timer) {

@@ -74,8 +74,9 @@ public:
     void Play(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
               std::int32_t endFrame = -1);
     /// For those who hear of a playback, nothing: each round of an endless show would lie within
-    /// the news of the one before.
-    void WaitForEnd();
+    /// the news of the one before. Without `evenEndless`, it returns as soon as playback goes on
+    /// until somebody stops it.
+    void WaitForEnd(bool evenEndless = true);
     /// Pauses at the present whole frame, the stop frame. While nothing plays, only forgets the
     /// stop frame, unless it is to be kept.
     virtual void Stop(bool keepStopFrame = false);
@@ -93,8 +94,6 @@ public:
     bool IsRunning() const { return m_bPlaying; }
     /// Also for a moment after it was stopped: the observers haven't heard of its end.
     bool HasPlayback() const { return m_playback != nullptr; }
-    /// It goes on until somebody stops it.
-    bool IsEndless() const;
     /// Where playback was last paused; -1 for nowhere.
     std::int32_t GetStopFrame() const { return m_nStopFrame; }
     virtual bool HasStopFrame() const { return m_nStopFrame != -1; }
@@ -246,6 +245,8 @@ protected:
 private:
     class Playback;
 
+    /// Playback goes on until somebody stops it.
+    bool IsEndless() const;
     /// Even if it is there already.
     void StayAt(std::int32_t time);
     const CLitMotions& GetMotions();

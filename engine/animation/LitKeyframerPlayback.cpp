@@ -92,6 +92,8 @@ public:
     }
 
     bool HasTarget() const { return m_bStopsAtTarget; }
+    /// Goes off for each picture.
+    const QTimer& GetTimer() const { return m_timer; }
 
     /// Whoever stops playback may have started another one.
     bool IsCurrent() const {
@@ -336,10 +338,15 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
     WaitForEnd();
 }
 
-void CLitKeyframer::WaitForEnd() {
-    if (!m_playback || m_bTelling) return;
+void CLitKeyframer::WaitForEnd(bool evenEndless) {
+    const auto isInVain = [&] { return !evenEndless && IsEndless(); };
+    if (!m_playback || m_bTelling || isInVain()) return;
     QEventLoop loop;
     QObject::connect(m_playback.get(), &QObject::destroyed, &loop, &QEventLoop::quit);
+    // Looping may be switched on at any time.
+    QObject::connect(&m_playback->GetTimer(), &QTimer::timeout, &loop, [&] {
+        if (isInVain()) loop.quit();
+    });
     loop.exec();
 }
 

@@ -247,6 +247,24 @@ TEST_F(ContainerTest, APageGoesOnWhileAPlayerPlaysForEver) {
     EXPECT_EQ(lines, QStringList({"playing", "ended"}));
 }
 
+TEST_F(ContainerTest, APageGoesOnAsSoonAsTheReaderLetsThePlayerLoop) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+        let began = false;
+        function player_PlayEnd() { print("ended"); page.quit() }
+        function player_EndLoadModel() {
+            if (!began) page.after(100, () => {
+                player.LoopPlay = false;
+                page.after(100, () => { player.LoopPlay = true });
+                player.Play();
+                print("playing");
+                player.Stop();
+            });
+            began = true;
+        })");
+    EXPECT_EQ(lines, QStringList({"playing", "ended"}));
+}
+
 TEST_F(ContainerTest, TheNextDocumentOfAPlayerWaitsForNoOtherThatPlaysForEver) {
     WriteSampleDocument("sample.vrk");
     WriteSampleDocument("next.vrk");
