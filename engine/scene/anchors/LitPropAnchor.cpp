@@ -18,6 +18,7 @@
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <vector>
 
@@ -74,9 +75,14 @@ float GetDistance(CLitActor& part, const sglVec3f& point) {
 }
 
 /// Of the bodies that a part has got since, the anchor belongs to the one that is where it was put.
-CLitModifiable* ChooseOwner(const std::vector<CLitModifiable*>& named, const sglVec3f& place) {
+CLitModifiable* ChooseOwner(std::vector<CLitModifiable*> named, const sglVec3f& place) {
+    if (named.size() == 1) return named.front();
+    // Handles, seals and keys touch the part to which they were added, which is larger.
+    std::ranges::stable_sort(named, std::greater(), [](const CLitModifiable* object) {
+        const auto* const body = dynamic_cast<const CLitActor*>(object);
+        return body ? body->GetArea() : 0;
+    });
     CLitModifiable* chosen = named.front();
-    if (named.size() == 1) return chosen;
     float nearest = std::numeric_limits<float>::max();
     for (CLitModifiable* const object : named) {
         auto* const body = dynamic_cast<CLitActor*>(object);
