@@ -677,20 +677,25 @@ bool Comparison::MatchReplaced() {
     return isFound;
 }
 
-/// A part that has a single body again may have got it from all those that it had.
+/// A part that has a single body again may have got it from all those that it had: whatever was
+/// done to one of them holds for it.
 bool Comparison::MatchUnited() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups) {
         const GroupPair& pair = group.m_pair;
         const std::vector<CLitAssyNode*> bodies = ListBodies(*pair.m_pGroup);
         if (bodies.size() != 1 || IsKnown(*bodies.front())) continue;
-        const std::vector<Former> formerNodes = ListFormer(pair.m_former, pair.m_formerPath);
-        const auto first = std::ranges::find_if(formerNodes, [this](const Former& former) {
-            return former.m_node.rawName() != "CLitAssyGroup" && !IsTaken(former);
+        std::vector<Former> united = ListFormer(pair.m_former, pair.m_formerPath);
+        std::erase_if(united, [this](const Former& former) {
+            return former.m_node.rawName() == "CLitAssyGroup" || IsTaken(former);
         });
-        if (first == formerNodes.end()) continue;
-        Take(*bodies.front(), Combine(pair.m_place, GetPlace(*bodies.front())), *first,
-             Combine(pair.m_formerPlace, first->m_place));
+        if (united.empty()) continue;
+        Former& first = united.front();
+        for (const Former& other : united | std::views::drop(1))
+            first.m_known.m_formerPaths +=
+                u'#' + other.m_known.m_path + u'#' + other.m_known.m_formerPaths;
+        Take(*bodies.front(), Combine(pair.m_place, GetPlace(*bodies.front())), first,
+             Combine(pair.m_formerPlace, first.m_place));
         isFound = true;
     }
     return isFound;

@@ -416,12 +416,12 @@ TEST_F(LitFormerExportTest, TheOnlyBodyOfAPartsOwnDocumentIsKnownAsAllThatItGets
 }
 
 TEST_F(LitFormerExportTest, AnnotationsStayOnTheirBodyWhenThePartGetsAnotherBeforeIt) {
-    const auto exportPump = [this](int added) {
+    const auto exportPump = [this](int added, double height = 1) {
         ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
         ModelDocument& cover = model.addDocument(DocumentType::Part, "/cad/Cover.blkprt");
         for (int i = 0; i < added; ++i)
             addBlock(cover, 0.1, 0.1, 0.1);
-        addBlock(cover, 1, 1, 1).m_name = added ? QString() : "Cover";
+        addBlock(cover, 1, 1, height).m_name = added ? QString() : "Cover";
         model.top().add(cover, "Cover:1-1", translation(0, 0, 0)).m_commonName = "Cover";
         model.top().add(cover, "Cover:2-1", translation(5, 0, 0)).m_commonName = "Cover";
         Export(model);
@@ -430,10 +430,18 @@ TEST_F(LitFormerExportTest, AnnotationsStayOnTheirBodyWhenThePartGetsAnotherBefo
     exportPump(0);
     CLitActorMesh* const cover = GetMeshes(GetRoot()).front();
     Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
-        "Distance", {Surveyor::Point(cover, {1000, 0, 0}), Surveyor::Point(cover, {1000, 1000, 0})},
+        "Distance", {Surveyor::Point(cover, {0, 0, 0}), Surveyor::Point(cover, {0, 1000, 0})},
         {1500, 500, 0});
     const QString handbook = m_folder.filePath("Handbook.vrkXml");
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+    const auto expectOwner = [this](CLitVornic& core, int body) {
+        const auto* const distance = dynamic_cast<CLitQuotationBetweenPoints*>(
+            core.GetObjGlobalServer()->FindByDisplayName("Distance"));
+        ASSERT_TRUE(distance);
+        const CLitActorMesh* const owner = GetMeshes(*core.GetSceneManager()->GetAssyRoot())[body];
+        for (const int id : {0, 1})
+            EXPECT_EQ(distance->FindAnchor(id)->GetOwner(), owner) << body;
+    };
     for (const int added : {1, 2}) {
         exportPump(added);
         if (added == 2) {
@@ -446,13 +454,14 @@ TEST_F(LitFormerExportTest, AnnotationsStayOnTheirBodyWhenThePartGetsAnotherBefo
             ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
         }
         const LitRef<CLitVornic> core = OpenDocument(handbook);
-        const auto* const distance = dynamic_cast<CLitQuotationBetweenPoints*>(
-            core->GetObjGlobalServer()->FindByDisplayName("Distance"));
-        ASSERT_TRUE(distance);
-        const CLitActorMesh* const body = GetMeshes(*core->GetSceneManager()->GetAssyRoot())[added];
-        for (const int id : {0, 1})
-            EXPECT_EQ(distance->FindAnchor(id)->GetOwner(), body) << added;
+        expectOwner(*core, added);
+        // From now on they are the body's own, also when all are united.
+        if (added == 2) {
+            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
+        }
     }
+    exportPump(0, 1.1);
+    expectOwner(*OpenDocument(handbook), 0);
 }
 
 TEST_F(LitFormerExportTest, PartsMayGetAnotherGroupAndAnotherPlaceAtOnce) {
