@@ -17,6 +17,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -195,6 +196,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     const auto restoreCursor = qScopeGuard([] { QGuiApplication::restoreOverrideCursor(); });
 
+    const LitRef<CLitCameraActor> unprepared = CLitCameraActor::FindUnprepared(*m_pVornic);
     LitRef<CLitKAssyGroup> group;
     const LitProductFile file(path);
     const CLitKAssyGroup* const known = FindChangedProduct(*m_pVornic, identity, file);
@@ -239,6 +241,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
         group->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Name"));
         ShowDocument(); // unless one is open
     }
+    if (unprepared) unprepared->FitRest();
     if (CLitCommandManager* const commands = m_pVornic->GetCommandManager())
         commands->SetModified();
     if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer()) {

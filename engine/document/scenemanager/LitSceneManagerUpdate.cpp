@@ -212,6 +212,7 @@ void CLitSceneManager::LoadAndShow(Update& update) {
 
     CreateScene();
     LitSetUpDocument(*m_pVornic);
+    const LitRef<CLitCameraActor> unprepared = CLitCameraActor::FindUnprepared(*m_pVornic);
     LoadQueuedModels(update);
     TakeIn(update.m_branches, update.m_actors);
     LitRestAsLeft(update.m_actors);
@@ -225,6 +226,7 @@ void CLitSceneManager::LoadAndShow(Update& update) {
         const bool isNew = update.m_bDocument || !m_bDocumentShown;
         m_bAwaitsParts |= update.m_bDocument && m_root && m_root->HasChildren();
         ShowDocument();
+        if (unprepared && !isNew) unprepared->FitRest();
         CLitCommandManager* const commands = m_pVornic->GetCommandManager();
         // A document just opened has nothing to undo; one that others join has more to save.
         if (commands && isNew) commands->ClearHistory();

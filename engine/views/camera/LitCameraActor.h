@@ -59,6 +59,11 @@ public:
     bool IsTargetAnchorAttached() const;
     /// An author has made it a part of the animation: it has keys, or rides on something.
     bool IsPrepared() const;
+    /// The camera that the document opens through, unless an author has prepared what it sees.
+    static LitRef<CLitCameraActor> FindUnprepared(const CLitVornic& core);
+    /// Lets the document open with the whole scene in sight: what has just joined it may be much
+    /// larger, and bring views of its own. The present picture stays.
+    void FitRest();
     /// Between eye and target.
     float GetAnchorDistance() const;
     /// @}

@@ -5,6 +5,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
@@ -241,13 +242,11 @@ LitRef<CLitPropertySet> CLitCameraActor::LoadViewState(const platform::XmlElemen
 bool CLitCameraActor::IsLeftToUser() const {
     const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     if (!viewport || viewport->GetCameraActor() != this) return false;
-    const CLitCommandManager* const history = m_pVornic->GetCommandManager();
     const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
-    const bool wasUsed = history && !history->GetHistory().empty();
     // One that has seen nothing yet is fitted to the scene when the document is opened.
     const bool hasSeen = HasNeutralProperty(CLitPropAnchor::GetIDOf(LIT_EYE));
-    return wasUsed && hasSeen && !IsPrepared() && !m_bLockDistCOI && viewports &&
+    return hasSeen && !IsPrepared() && !m_bLockDistCOI && viewports &&
            !viewports->GetFirstUserView() && keyframer && keyframer->GetLastKeyTime() <= 0;
 }
 
@@ -270,11 +269,28 @@ LitRef<CLitPropertySet> CLitCameraActor::MakeRestFromViewport() const {
     return rest;
 }
 
+LitRef<CLitCameraActor> CLitCameraActor::FindUnprepared(const CLitVornic& core) {
+    const CLitViewportManager* const viewports = core.GetViewportManager();
+    CLitCameraActor* const camera = viewports ? viewports->GetCameraActor() : nullptr;
+    return LitRef(camera && camera->IsLeftToUser() ? camera : nullptr);
+}
+
+void CLitCameraActor::FitRest() {
+    CLitNavigator& navigator = *m_pVornic->GetCurrentViewport()->GetNavigator();
+    const CLitNavigator::View seen = navigator.GetView();
+    m_pVornic->GetSceneManager()->GetSceneRoot(); // what has just come stands in its place
+    navigator.ZoomAll(*navigator.GetCamera());
+    SetNeutralSet(MakeRestFromViewport());
+    navigator.SetView(seen);
+}
+
 void CLitCameraActor::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
     if (!context || !context->m_bAnnotations || !context->m_bModifiables) return;
     // Only the file takes over what the user sees: the open document keeps its camera.
     const LitRef<CLitPropertySet> rest(GetNeutralSet());
-    if (IsLeftToUser()) SetNeutralSet(MakeRestFromViewport());
+    const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    const bool wasUsed = history && !history->GetHistory().empty();
+    if (wasUsed && IsLeftToUser()) SetNeutralSet(MakeRestFromViewport());
     WriteElement(parent, context);
     SetNeutralSet(rest);
 }

@@ -7,6 +7,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -97,6 +98,32 @@ TEST_F(LitSceneManagerViewsTest, AnAnimatedCameraMayLeadToTheParts) {
     Animate(eye, eye->GetProperty());
     Load();
     EXPECT_NEAR(GetCameraX(), ASIDE, 1e-2);
+}
+
+TEST_F(LitSceneManagerViewsTest, WhatJoinsADocumentThatNobodyHasPreparedIsSeenAtItsStart) {
+    Load();
+    CLitCameraActor& camera = *GetManager().GetCameraActor();
+    const std::int32_t eye = CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE);
+    const auto getStart = [&] {
+        return static_cast<CLitPropAnchor*>(camera.GetNeutralProperty(eye))
+            ->GetValue()
+            .GetWorldFrame()
+            .GetOrigin();
+    };
+    const auto part = MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()}));
+    part->SetLocalFrame(At(ASIDE, 0, 0));
+    GetManager().AddActorToVisibilitySet(part.get());
+    for (const bool isPrepared : {true, false}) {
+        if (!isPrepared) GetManager().GetViews().Clear();
+        camera.CaptureFromViewport();
+        camera.CaptureNeutralSet();
+        const sglVec3f former = getStart();
+        const float seen = GetCameraX();
+        Load();
+        EXPECT_NEAR(GetCameraX(), seen, 1e-3);
+        EXPECT_EQ(getStart().distance(former) < 1, isPrepared) << getStart();
+    }
+    EXPECT_GT(getStart().z, ASIDE / 2);
 }
 
 TEST_F(LitSceneManagerViewsTest, TheStartViewIsTheNamedOneOrTheFirst) {
