@@ -385,6 +385,7 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     writer.SetPassword(password);
     writer.SetKnownPasswords(io->GetKnownPasswords());
     writer.SetDocument(m_pVornic->GetDocumentPath());
+    writer.SetHandbooks(LitListHandbooks(*io));
     bool isRefused = false;
     writer.SetMayReplace([&] {
         isRefused = !io->MayReplace();

@@ -160,8 +160,7 @@ QString FindPresentState(const QString& document, const QString& reference, cons
         }
         // Unpacked there by hand, it lacks what it has in common with others.
         if (packed.HasState(present) &&
-            (LitIsKept(file) ||
-             QFileInfo::exists(CLitIO::GetFolder(place) + u'/' + LIT_ENTRY_LINKED)))
+            QFileInfo::exists(CLitIO::GetFolder(place) + u'/' + LIT_ENTRY_LINKED))
             continue;
         if (origins) origins->AddChosen(place);
         return place;
@@ -186,7 +185,30 @@ QString FindPresentState(CLitIOManager& io, const QString& reference, const QStr
                             io.GetKnownPasswords(), isOpened, &io.GetFileOrigins());
 }
 
+/// The file, or what a handbook that led here holds of the same document, if somebody has gone on
+/// with it there.
+QString FindLater(CLitIOManager& io, const QString& reference, const QString& file) {
+    if (!IsPackage(file)) return file;
+    LitPackedDocuments packed(io.GetDocumentPath(), LitListHandbooks(io), io.GetKnownPasswords());
+    const LitPackedDocuments::Document* const later =
+        packed.Find(LitGetPlace(io.GetDocumentPath(), reference),
+                    ReadSaves(file, io.GetKnownPasswords()), false);
+    if (!later) return file;
+    io.KeepWorkFolder(later->m_file);
+    return later->m_file;
+}
+
 } // namespace
+
+QStringList LitListHandbooks(const CLitIOManager& io) {
+    const QString document = CLitIO::FindUnpackedDocument(io.GetDocumentPath());
+    QStringList handbooks = io.m_shownBefore;
+    handbooks.removeIf([&](const QString& shown) {
+        return shown == document || !IsPackage(shown) || !IsExistingFile(shown) ||
+               LitIsPassingFile(shown);
+    });
+    return handbooks;
+}
 
 QString LitFindPresentState(CLitIOManager& io, const QString& reference, const QString& file) {
     return FindPresentState(io, reference, file, false);
@@ -199,7 +221,7 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
     if (moved != io.m_movedChapters.end() &&
         LitRemoteFolders::Instance().Has(folder, moved->second))
         return moved->second;
-    const QString found = FindPresentState(io, reference, file, true);
+    const QString found = FindLater(io, reference, FindPresentState(io, reference, file, true));
     if (found != file || !LitIsPassingFile(file) || LitIsPassingFile(io.GetDocumentPath()))
         return found;
     // The handbook that led here may have got another name since the chapter was linked.

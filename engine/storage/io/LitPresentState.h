@@ -20,6 +20,9 @@ QString LitFindPresentState(CLitIOManager& io, const QString& reference, const Q
 /// package can take along, or be locked, and tell what it is only with its password.
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file);
 
+/// Packages from which one came to the document. A colleague may have gone on with what it links.
+QStringList LitListHandbooks(const CLitIOManager& io);
+
 /// The same for a document that isn't open, and notes the way to the file, if there is one. Nothing
 /// becomes its own.
 QString LitFindPresentState(const QString& document, const QString& reference, const QString& way,

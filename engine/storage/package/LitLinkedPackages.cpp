@@ -11,6 +11,7 @@
 #include "platform/Xml.h"
 
 #include <QCryptographicHash>
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -30,9 +31,6 @@ constexpr QChar HIDDEN = u'~';
 /// Leads from a folder to the package that was unpacked there.
 const QString PACKAGE_OF_FOLDER = QStringLiteral("~package");
 
-/// Begins the names of links to packages that the one which brought them goes on meaning.
-const QString KEPT = QStringLiteral("~kept ");
-
 /// Begins the references of locked packages to what they have had inside them: nobody can read
 /// their own ones.
 const QString OF_ENTRY = QStringLiteral("entry:");
@@ -44,12 +42,6 @@ bool IsPackage(const QString& name) {
 QString GetKey(const QString& file) {
     const QString path = LitGetRealPath(file);
     return path.isEmpty() ? QDir::cleanPath(file) : path;
-}
-
-/// Where the author had the file that a document names.
-QString GetPlace(const QString& document, const QString& reference) {
-    return QDir::cleanPath(
-        CLitURI(document).Combine(CLitURI(QString(reference).replace(u'\\', u'/'))));
 }
 
 /// Its first bytes at most.
@@ -139,6 +131,14 @@ Summary Summarise(const QString& package, const QString& password = {},
                 if (resource.attribute("Entry").isEmpty())
                     summary.m_waysBack.emplace(holder.attribute("Entry").toLower(),
                                                resource.attribute("Reference"));
+    return summary;
+}
+
+/// With the first of the passwords that opens it.
+Summary SummariseOpened(const QString& package, const QStringList& passwords, QString& password) {
+    Summary summary = Summarise(package);
+    for (qsizetype i = 0; summary.m_bLocked && i < passwords.size(); ++i)
+        summary = Summarise(package, password = passwords[i]);
     return summary;
 }
 
@@ -249,13 +249,20 @@ bool WriteChanged(const QString& target, const QString& package, const QStringLi
 
 } // namespace
 
+QString LitGetPlace(const QString& document, const QString& reference) {
+    return QDir::cleanPath(
+        CLitURI(document).Combine(CLitURI(QString(reference).replace(u'\\', u'/'))));
+}
+
 LitLinkedPackages::LitLinkedPackages(const QString& place, const QString& former,
                                      const Saves& saves, const QString& state,
-                                     const QString& password, const QStringList& others)
+                                     const QString& password, const QStringList& others,
+                                     LitPackedDocuments* packed)
     : m_documents{{{}, QDir::cleanPath(place)}},
       m_former(former),
       m_password(password),
-      m_otherPasswords(others) {
+      m_otherPasswords(others),
+      m_packed(packed) {
     // Linked packages that came with the document lead back to what it has become.
     for (const QString& file : {place, former})
         if (!file.isEmpty()) m_known[GetKey(file)] = 0;
@@ -265,10 +272,10 @@ LitLinkedPackages::LitLinkedPackages(const QString& place, const QString& former
     if (!former.isEmpty()) m_present[{QDir::cleanPath(former), saves.m_ident}] = 0;
 }
 
-void LitLinkedPackages::Add(const QString& package, const QString& entry,
-                            const QString& reference) {
+void LitLinkedPackages::Add(const QString& known, const QString& entry, const QString& reference) {
     const std::size_t index = m_documents.size();
-    const QString place = GetPlace(m_documents[0].m_place, reference);
+    const QString place = LitGetPlace(m_documents[0].m_place, reference);
+    const QString package = FindLater(place, known);
     m_documents.push_back({package, place, entry, index});
     m_nLinked = index;
     m_known[GetKey(package)] = index;
@@ -279,11 +286,25 @@ void LitLinkedPackages::Add(const QString& package, const QString& entry,
     AddRoom(package);
 }
 
-void LitLinkedPackages::AddRoom(const QString& package) {
+QString LitLinkedPackages::FindLater(const QString& place, const QString& file) const {
+    const QStringList passwords = QStringList(m_password) + m_otherPasswords;
+    const Saves known = m_packed ? LitReadPackageSaves(file, passwords) : Saves();
+    // Nobody can tell what a locked one holds, but it was brought up to date when it was packed.
+    const LitPackedDocuments::Document* const packed =
+        m_packed ? m_packed->Find(place, known, known.HasMarksAlone()) : nullptr;
+    const bool isOpen =
+        packed && (packed->m_password.isEmpty() || packed->m_password == m_password);
+    return isOpen ? packed->m_file : file;
+}
+
+/// How much may be unpacked of what is inside the package.
+static std::uint64_t GetRoom(const QString& package) {
     // Packages are compressed already, and few are in others that are in others.
     constexpr std::uint64_t LEVELS = 20, SMALL = 1 << 20;
-    m_room += SMALL + LEVELS * std::uint64_t(QFileInfo(package).size());
+    return SMALL + LEVELS * std::uint64_t(QFileInfo(package).size());
 }
+
+void LitLinkedPackages::AddRoom(const QString& package) { m_room += GetRoom(package); }
 
 void LitLinkedPackages::Open(std::size_t index, std::size_t bundle) {
     m_opened.insert(bundle);
@@ -346,18 +367,18 @@ bool LitLinkedPackages::IsEdition(std::size_t index) const {
 /// The package with all that it leads to inside it, as that is now. `beside` are the files that it
 /// lacks. The package itself when it is so already; empty when that can't be made.
 static QString MakePresent(const QString& package, const Files& beside,
-                           const QStringList& passwords, const QString& folder) {
+                           const QStringList& passwords, const QString& folder,
+                           LitPackedDocuments* packed) {
     QString password;
-    Summary summary = Summarise(package);
-    for (qsizetype i = 0; summary.m_bLocked && i < passwords.size(); ++i)
-        summary = Summarise(package, password = passwords[i]);
+    const Summary summary = SummariseOpened(package, passwords, password);
     // What it had in common with the package in which it came lies beside it, wherever that goes.
     const auto isOfEntry = [](const auto& link) { return link.first.startsWith(OF_ENTRY); };
     if (summary.m_bLocked) return std::ranges::all_of(beside, isOfEntry) ? package : QString();
     // Without its own, packages with several passwords that lead to each other come to an end.
     QStringList others = passwords;
     others.removeAll(password);
-    LitLinkedPackages linked(package, package, summary.m_saves, summary.m_state, password, others);
+    LitLinkedPackages linked(package, package, summary.m_saves, summary.m_state, password, others,
+                             packed);
     const QString target = folder + u'/' + CLitIO::GetFileName(package);
     const QString unpacked = folder + QStringLiteral("/inside");
     if (folder.isEmpty() || !CLitIO::CreateFolder(unpacked, true)) return {};
@@ -443,13 +464,13 @@ void LitLinkedPackages::Explore(std::size_t index) {
         }
         // What came in a package is looked for beside that, by its name.
         const QString name = CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
-        const QString present =
-            document.m_package.isEmpty()
-                ? FindPresent(document.m_file, summary, reference, file, passwords)
-                : LitFindPresentState(document.m_package, name, {}, file, passwords);
+        const QString place = LitGetPlace(document.m_place, reference);
+        const QString present = FindLater(
+            place, document.m_package.isEmpty()
+                       ? FindPresent(document.m_file, summary, reference, file, passwords)
+                       : LitFindPresentState(document.m_package, name, {}, file, passwords));
         const std::size_t count = m_documents.size();
-        const std::size_t linked =
-            Find(present, GetPlace(document.m_place, reference), document.m_bundle);
+        const std::size_t linked = Find(present, place, document.m_bundle);
         if (linked == count && present == file)
             m_documents[linked].m_package = document.m_package.isEmpty()
                                                 ? CLitIO::FindUnpackedDocument(document.m_file)
@@ -466,7 +487,7 @@ void LitLinkedPackages::Explore(std::size_t index) {
 bool LitLinkedPackages::PutTogether(std::size_t index) {
     Document& document = m_documents[index];
     const QString file =
-        MakePresent(document.m_file, *document.m_beside, m_otherPasswords, MakeFolder());
+        MakePresent(document.m_file, *document.m_beside, m_otherPasswords, MakeFolder(), m_packed);
     if (file.isEmpty() || file == document.m_file) return false;
     document.m_file = file;
     return true;
@@ -485,7 +506,7 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
     Files ways;
     for (const QString& password : m_otherPasswords)
         for (const auto& [reference, entry] : Summarise(document.m_file, password).m_resources)
-            ways[entry] = former.relativeFilePath(GetPlace(document.m_place, reference));
+            ways[entry] = former.relativeFilePath(LitGetPlace(document.m_place, reference));
     for (const auto& [entry, saves] : ReadMarks(document.m_file)) {
         if (!IsEntryName(entry)) continue;
         const bool isInside = contents.contains(entry.toLower());
@@ -552,7 +573,7 @@ void LitLinkedPackages::AddFormerPlaces() {
     for (const auto& [reference, entry] : former.m_resources) {
         const auto [first, last] = former.m_waysBack.equal_range(entry);
         for (auto way = first; way != last; ++way)
-            m_present.try_emplace({GetPlace(GetPlace(m_former, reference), way->second),
+            m_present.try_emplace({LitGetPlace(LitGetPlace(m_former, reference), way->second),
                                    m_documents[0].m_saves.m_ident},
                                   0);
     }
@@ -612,6 +633,121 @@ QString LitLinkedPackages::MakeFolder() {
     if (!m_folder) m_folder = CLitIO::CreateWorkFolder(QStringLiteral("linked"));
     const QString folder = m_folder ? *m_folder + u'/' + QString::number(++m_nFolders) : QString();
     return !folder.isEmpty() && CLitIO::CreateFolder(folder) ? folder : QString();
+}
+
+namespace {
+
+/// Unpacks what is inside a package, and inside that.
+class PackageReader {
+public:
+    PackageReader(const QString& folder, const QStringList& passwords,
+                  LitPackedDocuments::Documents& documents, std::uint64_t room)
+        : m_folder(folder), m_passwords(passwords), m_documents(documents), m_room(room) {}
+
+    /// `password` is that of the locked package around it; none for one that the user has himself.
+    void Read(const QString& package, const QString& place, const QString* password) {
+        if (!m_known.insert(GetKey(package)).second) return;
+        QString own;
+        const Summary summary = SummariseOpened(package, m_passwords, own);
+        const QString locked = !password ? QString() : own.isEmpty() ? *password : own;
+        if (summary.m_bLocked || summary.m_size > m_room) return;
+        m_room -= summary.m_size;
+        QStringList entries = summary.m_packages;
+        if (summary.m_hasList) entries << LIT_ENTRY_LINKED;
+        const QString folder = m_folder + u'/' + QString::number(m_known.size());
+        if (!entries.isEmpty() && !CLitIO::CreateFolder(folder)) return;
+        Files inside;
+        for (const QString& name : entries)
+            if (CLitVRKReader::UnpackEntry(package, name, folder, own, inside[name.toLower()]) !=
+                CLitVRKReader::LIT_UNPACKED)
+                return;
+        LitSetPackageOfFolder(folder, package);
+        const Files beside = ListBeside(m_lists, package);
+        for (const auto& [reference, entry] : summary.m_resources) {
+            const auto name = inside.find(entry);
+            const QString* const file =
+                name != inside.end() ? &name->second : FindBeside(beside, reference, entry);
+            // They may lead back to the one that holds them.
+            if (!file || !IsPackage(*file) || !LitIsPassingFile(*file)) continue;
+            const QString where = LitGetPlace(place, reference);
+            const LitLinkedPackages::Saves saves = LitReadPackageSaves(*file, m_passwords);
+            LitPackedDocuments::Document& known = m_documents[{where, saves.m_ident}];
+            if (known.m_file.isEmpty() || !known.m_saves.HasState(saves))
+                known = {*file, saves, locked};
+            Read(*file, where, &locked);
+        }
+    }
+
+private:
+    const QString m_folder;
+    const QStringList& m_passwords;
+    LitPackedDocuments::Documents& m_documents;
+    std::uint64_t m_room;
+    std::set<QString> m_known;
+    LitLinkedPackages::Lists m_lists;
+};
+
+} // namespace
+
+LitPackedDocuments::LitPackedDocuments(const QString& document, QStringList packages,
+                                       QStringList passwords)
+    : m_document(QDir::cleanPath(document)),
+      m_packages(std::move(packages)),
+      m_passwords(std::move(passwords)),
+      m_saves(LitReadPackageSaves(document, m_passwords)) {}
+
+bool LitPackedDocuments::HasOtherEdition(const Documents& documents) const {
+    return std::ranges::any_of(documents, [this](const auto& other) {
+        const auto& [place, ident] = other.first;
+        return ident == m_saves.m_ident && place != m_document &&
+               !m_saves.HasState(other.second.m_saves) && QFileInfo::exists(place);
+    });
+}
+
+void LitPackedDocuments::Read(const QString& package, Documents& documents) {
+    const LitLinkedPackages::Saves saves = LitReadPackageSaves(package, m_passwords);
+    documents = {{{QDir::cleanPath(package), saves.m_ident}, {package, saves, {}}}};
+    m_folders.push_back(CLitIO::CreateWorkFolder(package));
+    if (m_folders.back())
+        PackageReader(*m_folders.back(), m_passwords, documents, GetRoom(package))
+            .Read(package, QDir::cleanPath(package), nullptr);
+}
+
+const LitPackedDocuments::Document*
+LitPackedDocuments::Find(const QString& place, const LitLinkedPackages::Saves& saves, bool orSame) {
+    // They are asked for with each link, and seldom hold anything later.
+    struct Known {
+        QDateTime m_time;
+        std::size_t m_passwords = 0;
+        Documents m_documents;
+    };
+    static std::map<QString, Known> s_known;
+    const std::size_t passwords = qHash(m_passwords);
+    const Document* latest = nullptr;
+    for (const QString& package : m_packages) {
+        if (!IsPackage(package)) continue;
+        Known& known = s_known[package];
+        const auto find = [&]() -> const Document* {
+            const auto document = known.m_documents.find({place, saves.m_ident});
+            if (document == known.m_documents.end()) return nullptr;
+            const LitLinkedPackages::Saves& packed = document->second.m_saves;
+            const bool isMeant = packed.HasState(saves) && (orSame || !saves.HasState(packed));
+            return isMeant ? &document->second : nullptr;
+        };
+        const QDateTime time = QFileInfo(package).lastModified();
+        if (known.m_time != time || known.m_passwords != passwords) {
+            known.m_time = time;
+            known.m_passwords = passwords;
+            Read(package, known.m_documents);
+        }
+        if (const Document* const document = find(); document && !IsExistingFile(document->m_file))
+            Read(package, known.m_documents);
+        const Document* const document = find();
+        if (!document || HasOtherEdition(known.m_documents)) continue;
+        m_folders.push_back(CLitIO::FindWorkFolder(document->m_file));
+        if (!latest || document->m_saves.HasState(latest->m_saves)) latest = document;
+    }
+    return latest;
 }
 
 /// Texts of saves have several lines.
@@ -725,38 +861,6 @@ void LitSetPackageOfFolder(const QString& folder, const QString& package) {
         QFile::link(GetKey(package), folder + u'/' + PACKAGE_OF_FOLDER);
 }
 
-void LitKeepChanged(const QString& folder, const QString& package, const QStringList& passwords) {
-    if (LitIsPassingFile(package)) return;
-    const std::map<QString, Files> list = ReadList(folder);
-    std::set<QString> kept;
-    const auto isLater = [&](const QString& reference, const QString& file) {
-        const auto packed = LitReadPackageSaves(file, passwords);
-        const QString name = LitGetDocumentName(file);
-        for (const QString& place : {CLitIO::GetFolder(package) + u'/' + name, reference})
-            if (const auto present = LitReadPackageSaves(place, passwords);
-                packed.HasState(present) && !present.HasState(packed))
-                return true;
-        return false;
-    };
-    std::set<QString> known{package};
-    for (const auto& [holder, files] : list)
-        for (const auto& [reference, file] : files)
-            if (known.insert(file).second && isLater(reference, file)) kept.insert(file);
-    // What leads there does so only from here.
-    for (std::size_t size = 0; size < kept.size();) {
-        size = kept.size();
-        for (const auto& [holder, files] : list)
-            if (std::ranges::any_of(files, [&](const auto& f) { return kept.contains(f.second); }))
-                kept.insert(folder + u'/' + holder);
-    }
-    for (const QString& file : kept)
-        QFile::link(file, folder + u'/' + KEPT + CLitIO::GetFileName(file));
-}
-
-bool LitIsKept(const QString& file) {
-    return QFileInfo(CLitIO::GetFolder(file) + u'/' + KEPT + CLitIO::GetFileName(file)).isSymLink();
-}
-
 Files LitListBeside(const QString& package, const QString& folder) {
     LitLinkedPackages::Lists lists;
     const Files& beside = ListBeside(lists, package);
@@ -822,5 +926,5 @@ QString LitMakeWhole(const QString& package, const QStringList& passwords) {
     const Files& beside = ListBeside(lists, package);
     if (beside.empty()) return package;
     return MakePresent(package, beside, passwords,
-                       CLitIO::GetFolder(package) + u'/' + CLitIO::NewIdString(8));
+                       CLitIO::GetFolder(package) + u'/' + CLitIO::NewIdString(8), nullptr);
 }

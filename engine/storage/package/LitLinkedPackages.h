@@ -12,6 +12,8 @@
 #include <utility>
 #include <vector>
 
+class LitPackedDocuments;
+
 /// Documents take along the packages to which they lead, each with those to which it leads itself.
 /// Where chapters lead to each other, that would double with each of them. So a package that has
 /// others inside it, of which the new package holds one anyway, is separated from them: they lie
@@ -47,9 +49,10 @@ public:
     /// Of the document that is being written to `place`. It was read from the package `former`.
     /// `state` is that of a document which stays as it is. Linked packages that have the new one's
     /// password are like those without any. With the other passwords, locked ones are recognised.
+    /// Those that have gone on in `packed` come from there.
     LitLinkedPackages(const QString& place, const QString& former, const Saves& saves,
-                      const QString& state, const QString& password,
-                      const QStringList& others = {});
+                      const QString& state, const QString& password, const QStringList& others,
+                      LitPackedDocuments* packed);
 
     /// Linked by the document itself, and to be called `entry`.
     void Add(const QString& package, const QString& entry, const QString& reference);
@@ -84,6 +87,8 @@ private:
         bool m_isOutdated = false;
     };
     void AddFormerPlaces();
+    /// The document at that place, of which this is the state that is known.
+    QString FindLater(const QString& place, const QString& file) const;
     /// For what is inside a package that the user has.
     void AddRoom(const QString& package);
     /// The document is to lie beside the linked package that leads to it.
@@ -107,6 +112,7 @@ private:
     const QString m_former;
     const QString m_password;
     const QStringList m_otherPasswords;
+    LitPackedDocuments* const m_packed;
     /// By their files, by what they hold, and by their places and identifiers.
     /// @{
     std::map<QString, std::size_t> m_known;
@@ -122,6 +128,40 @@ private:
     std::shared_ptr<const QString> m_folder;
     int m_nFolders = 0;
 };
+
+/// What packages hold, also inside other packages there: each document as it came, whatever leads
+/// to it. So the next save keeps, and links show, with what somebody else has gone on, while the
+/// author has gone on with a document that leads there.
+class LitPackedDocuments {
+public:
+    struct Document {
+        QString m_file;
+        LitLinkedPackages::Saves m_saves;
+        /// Of the locked package in which it lies. Empty for others.
+        QString m_password;
+    };
+    /// By the places where their authors had them, and their identifiers.
+    using Documents = std::map<std::pair<QString, QString>, Document>;
+
+    /// They are looked into as far as the passwords open them, for the document in that file. One
+    /// that is kept as an earlier edition of what they hold goes on with the documents of its time.
+    LitPackedDocuments(const QString& document, QStringList packages, QStringList passwords);
+    /// Null unless somebody has gone on with the document since that state, or, if `orSame`, has
+    /// left it so. The file stays as long as this object.
+    const Document* Find(const QString& place, const LitLinkedPackages::Saves& saves, bool orSame);
+
+private:
+    void Read(const QString& package, Documents& documents);
+    bool HasOtherEdition(const Documents& documents) const;
+
+    const QString m_document;
+    const QStringList m_packages, m_passwords;
+    const LitLinkedPackages::Saves m_saves;
+    std::vector<std::shared_ptr<const QString>> m_folders;
+};
+
+/// Where the author had the file that a document names.
+QString LitGetPlace(const QString& document, const QString& reference);
 
 /// Tells a save from others of the same document. Too short to find out when it was made and by
 /// whom: whoever knows that counts as the author of both documents.
@@ -144,13 +184,6 @@ QString LitGetDocumentName(const QString& path);
 
 /// The package was unpacked into the folder: those inside it may lead to it.
 void LitSetPackageOfFolder(const QString& folder, const QString& package);
-/// When a package comes back, a document in it may have been changed of which its author has the
-/// older state. What leads there counts as it came, though he has the same: his leads to the older.
-/// @{
-/// The package was unpacked into the folder.
-void LitKeepChanged(const QString& folder, const QString& package, const QStringList& passwords);
-bool LitIsKept(const QString& file);
-/// @}
 /// The files to which a package leads without having them inside it, by its references. It was
 /// unpacked into the folder.
 LitLinkedPackages::Files LitListBeside(const QString& package, const QString& folder);

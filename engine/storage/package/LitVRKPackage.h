@@ -41,6 +41,8 @@ public:
     void SetPicture(const QString& path) { m_picture = path; }
     /// The file from which the document was read: linked documents may lead back to it.
     void SetDocument(const QString& path) { m_document = path; }
+    /// Packages that have led to the document. They may hold later states of what it links.
+    void SetHandbooks(const QStringList& packages) { m_handbooks = packages; }
     /// Has the last word when everything is written: false keeps the old package.
     void SetMayReplace(std::function<bool()> mayReplace) { m_mayReplace = std::move(mayReplace); }
 
@@ -57,6 +59,7 @@ public:
 private:
     QString m_password;
     QStringList m_knownPasswords;
+    QStringList m_handbooks;
     QString m_picture;
     QString m_document;
     std::function<bool()> m_mayReplace;

@@ -130,8 +130,9 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     QFile document(ToSystemPath(xml));
     const QByteArray start =
         document.open(QFile::ReadOnly) ? document.read(LIT_START_OF_DOCUMENT) : QByteArray();
+    LitPackedDocuments packed(m_document, QStringList(m_document) + m_handbooks, m_knownPasswords);
     LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), m_document,
-                             LitReadSaves(start), {}, m_password, m_knownPasswords);
+                             LitReadSaves(start), {}, m_password, m_knownPasswords, &packed);
     std::vector<std::unique_ptr<QTemporaryFile>> drawings;
     bool isWritten = false;
     m_entries.clear();

@@ -338,7 +338,6 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
     io->GetPackedFiles().AddUnpacked(path, folder);
     io->AddPath(folder);
     LitSetPackageOfFolder(folder, path);
-    LitKeepChanged(folder, path, io->GetKnownPasswords());
     for (const auto& [reference, file] : LitListBeside(path, folder))
         if (resources.try_emplace(reference, file).second) io->GetFileOrigins().AddChosen(file);
     io->AddResources(resources, load.m_bAsDocument);

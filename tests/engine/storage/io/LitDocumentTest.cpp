@@ -1752,42 +1752,105 @@ TEST_F(LitHandbookTest, what_a_chapter_leads_to_counts_beside_the_handbook_that_
 
 TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind_its_chapters) {
     QDir folder(m_folder.path());
-    const auto walk = [](LitRef<CLitVornic> core) {
+    // As the player does, which has one document at a time.
+    const auto open = [](const QString& file, const CLitVornic* former) {
+        const LitRef<CLitVornic> core = MakeDocument();
+        CLitIOManager& io = *core->GetIOManager();
+        io.AddKnownPassword("gear");
+        if (former) {
+            io.m_shownBefore = former->GetIOManager()->m_shownBefore;
+            io.m_shownBefore.prepend(former->GetIOManager()->GetDocumentPath());
+        }
+        io.KeepWorkFolder(file);
+        io.OpenModel(file);
+        core->GetSceneManager()->UpdateScene();
+        return core;
+    };
+    const auto walk = [&](const char* book, const std::string& last) {
+        LitRef<CLitVornic> core = open(At(book), nullptr);
         for (const char* const name : {"b", "c", "d"}) {
+            if (name > last) break;
             CLitIOManager& io = *core->GetIOManager();
             const QString link = QString(Part(*core, name)->GetLink().m_strValue).remove("file://");
-            const QString file = LitFindLinkedFile(io, link, io.FindResourceFile(link));
-            const LitRef<CLitVornic> next = MakeDocument();
-            next->GetIOManager()->KeepWorkFolder(file);
-            next->GetIOManager()->OpenModel(file);
-            next->GetSceneManager()->UpdateScene();
-            core = next;
+            core = open(LitFindLinkedFile(io, link, io.FindResourceFile(link)), core.get());
         }
         return core;
     };
-    for (const char* const name : {"home", "mail"})
-        folder.mkdir(name);
-    SaveChapter("home/d", {});
-    SaveChapter("home/c", {"home/d"});
-    SaveChapter("home/b", {"home/c"});
-    SaveChapter("home/a", {"home/b"});
-    ASSERT_TRUE(folder.rename("home", "away"));
-    ASSERT_TRUE(QFile::copy(At("away/a.vrk"), At("mail/a.vrk")));
-    const LitRef<CLitVornic> changed = walk(OpenDocument(At("mail/a.vrk")));
-    AddGroup(*changed, *changed->GetSceneManager()->GetAssyRoot(), "later", "later");
-    Save(*changed, "mail/d.vrk");
-    Save(*OpenDocument(At("mail/a.vrk")), "mail/a.vrk");
-    QFile::remove(At("mail/d.vrk"));
+    const auto save = [&](const QString& name, const char* password = "") {
+        Save(*open(At(name + ".vrk"), nullptr), (name + ".vrk").toUtf8(), password);
+    };
+    const struct {
+        const char* changed;
+        /// What the author saves once more, while the handbook is away or when it is back.
+        const char* between = nullptr;
+        bool isBack = false;
+        const char* password = "";
+    } cases[] = {{"d"},
+                 {"d", "b"},
+                 {"d", "b", true},
+                 {"d", "c"},
+                 {"d", "c", true},
+                 {"c", nullptr, false, "gear"},
+                 {"c", "b", false, "gear"},
+                 {"c", "b", true, "gear"}};
+    for (const auto& [changed, between, isBack, password] : cases) {
+        SCOPED_TRACE(std::string(changed) + (between ? between : "") + (isBack ? " later" : "") +
+                     password);
+        for (const char* const name : {"home", "mail"})
+            folder.mkdir(name);
+        SaveChapter("home/d", {});
+        SaveChapter("home/c", {"home/d"});
+        SaveChapter("home/b", {"home/c"});
+        save("home/b", password);
+        SaveChapter("home/a", {"home/b"});
+        ASSERT_TRUE(folder.rename("home", "away"));
+        ASSERT_TRUE(QFile::copy(At("away/a.vrk"), At("mail/a.vrk")));
+        const LitRef<CLitVornic> later = walk("mail/a.vrk", changed);
+        AddGroup(*later, *later->GetSceneManager()->GetAssyRoot(), "later", "later");
+        const QString beside = QStringLiteral("mail/%1.vrk").arg(changed);
+        Save(*later, beside.toUtf8());
+        save("mail/a");
+        QFile::remove(At(beside));
 
-    ASSERT_TRUE(folder.rename("away", "home"));
-    QFile::remove(At("home/a.vrk"));
-    ASSERT_TRUE(QFile::rename(At("mail/a.vrk"), At("home/a.vrk")));
-    EXPECT_TRUE(HasState(*walk(OpenDocument(At("home/a.vrk"))), "later"));
-    // Also for whoever gets the next one.
-    Save(*OpenDocument(At("home/a.vrk")), "home/a.vrk");
-    ASSERT_TRUE(QFile::rename(At("home/a.vrk"), At("mail/a.vrk")));
-    ASSERT_TRUE(folder.rename("home", "away"));
-    EXPECT_TRUE(HasState(*walk(OpenDocument(At("mail/a.vrk"))), "later"));
+        ASSERT_TRUE(folder.rename("away", "home"));
+        const QString saved = between ? QStringLiteral("home/%1").arg(between) : QString();
+        if (between && !isBack) save(saved, password);
+        QFile::remove(At("home/a.vrk"));
+        ASSERT_TRUE(QFile::rename(At("mail/a.vrk"), At("home/a.vrk")));
+        EXPECT_TRUE(HasState(*walk("home/a.vrk", changed), "later"));
+        // Also for whoever gets the next one.
+        save("home/a");
+        if (isBack) save(saved, password);
+        EXPECT_TRUE(HasState(*walk("home/a.vrk", changed), "later"));
+        save("home/a");
+        ASSERT_TRUE(QFile::rename(At("home/a.vrk"), At("mail/a.vrk")));
+        ASSERT_TRUE(folder.rename("home", "away"));
+        EXPECT_TRUE(HasState(*walk("mail/a.vrk", changed), "later"));
+        for (const char* const name : {"away", "mail"})
+            QDir(At(name)).removeRecursively();
+    }
+}
+
+TEST_F(LitHandbookTest, an_edition_keeps_its_chapters_also_when_one_came_from_later_ones) {
+    QDir(m_folder.path()).mkdir("2023");
+    SaveChapter("b", {});
+    SaveChapter("contents", {"b"});
+    const QString former = m_states["b"];
+    Save(*OpenDocument(At("contents.vrk")), "2023/contents.vrk");
+    SaveChapter("b", {});
+    for (int i = 0; i < 3; ++i)
+        SaveChapter("contents", {"b"});
+    SaveChapter("a", {"b", "contents"});
+    for (int i = 0; i < 2; ++i) {
+        const LitRef<CLitVornic> core = OpenDocument(At("2023/contents.vrk"));
+        CLitIOManager& io = *core->GetIOManager();
+        io.m_shownBefore = {At("a.vrk"), At("contents.vrk")};
+        const QString link = At("b.vrk");
+        const QString file = LitFindLinkedFile(io, link, io.FindResourceFile(link));
+        EXPECT_TRUE(HasState(*OpenDocument(file), former));
+        EXPECT_FALSE(HasState(*OpenDocument(file), m_states["b"]));
+        Save(*core, "2023/contents.vrk");
+    }
 }
 
 TEST_F(LitHandbookTest, who_names_a_file_of_this_computer_doesnt_get_it) {
