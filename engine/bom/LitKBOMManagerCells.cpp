@@ -79,21 +79,6 @@ CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool c
     return cell;
 }
 
-/// Of a part of several solids. Where instances have names of their own, that of their component
-/// tells what they are, unless somebody has renamed this one.
-QString GetNameOfWhole(const CLitKAssyGroup& part) {
-    const auto getText = [&part](QStringView key) {
-        const LitRef<CLitProperty> property =
-            FindShownProperty(part, CLitPropIDServer::Instance().GetID(key));
-        const auto* const text = dynamic_cast<const CLitPropString*>(property.get());
-        return text ? text->GetValue() : QString();
-    };
-    const QString name = part.GetDisplayName(), component = getText(u"Meta.BKComponentName");
-    // A number may follow.
-    const bool isNameOfInstance = (getText(u"Meta.BKInstanceName") + u'-').startsWith(name + u'-');
-    return isNameOfInstance && !component.isEmpty() ? component : name;
-}
-
 /// A column without a caption shows a property that the document doesn't have.
 bool IsShownColumn(const CLitKBOMManager& bom, const CLitColumnTreePropSet& column) {
     return !column.GetName().isEmpty() && !bom.GetColumnLabel(column).isEmpty();
@@ -117,7 +102,7 @@ QString CLitKBOMManager::GetItemDescription(const CLitBOMItem* item) const {
     const QString name = GetBOMInfo().GetGroupOfLine(*part).m_name;
     if (!name.isEmpty()) return name;
     const CLitKAssyGroup* const whole = LitNumberedParts::Find(*part);
-    return whole ? GetNameOfWhole(*whole) : part->GetDisplayName();
+    return whole ? LitNumberedParts::GetNameOfWhole(*whole) : LitNumberedParts::GetNameOf(*part);
 }
 
 CLitBOMCell CLitKBOMManager::GetCell(const CLitBOMItem* item, const QString& key,

@@ -1,10 +1,14 @@
 #include "engine/bom/LitNumberedParts.h"
 
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
+
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <vector>
@@ -54,6 +58,18 @@ bool IsMeantBy(CLitKAssyGroup& group, const CLitSelection::ObjectSet& selected) 
     return !HaveOneNumber(actors) && std::ranges::all_of(actors, [&selected](CLitActor* actor) {
         return selected.contains(LitRef<CLitModifiable>(actor));
     });
+}
+
+QString GetText(const CLitKAssyGroup& part, QStringView key) {
+    const LitRef<CLitProperty> property =
+        FindShownProperty(part, CLitPropIDServer::Instance().GetID(key));
+    const auto* const text = dynamic_cast<const CLitPropString*>(property.get());
+    return text ? text->GetValue() : QString();
+}
+
+/// A number may follow in the name that the CAD program gave the instance.
+bool IsNameOfInstance(const QString& name, const CLitKAssyGroup& part) {
+    return (GetText(part, u"Meta.BKInstanceName") + u'-').startsWith(name + u'-');
 }
 
 } // namespace
@@ -139,4 +155,17 @@ void LitNumberedParts::RenameAlike(CLitPropertyMap& changes) {
         if (!findName(other) && other->GetDisplayName() == group->GetDisplayName())
             changes.SetProperty(other, LitClone(*name));
     }
+}
+
+QString LitNumberedParts::GetNameOfWhole(const CLitKAssyGroup& part) {
+    const QString name = part.GetDisplayName(), component = GetText(part, u"Meta.BKComponentName");
+    return IsNameOfInstance(name, part) && !component.isEmpty() ? component : name;
+}
+
+QString LitNumberedParts::GetNameOf(const CLitKAssyGroup& object) {
+    static const QRegularExpression s_counted(QStringLiteral("^(.+)-body-\\d+$"));
+    const QString name = object.GetDisplayName();
+    const QRegularExpressionMatch counted = s_counted.match(name);
+    const CLitKAssyGroup* const part = counted.hasMatch() ? FindPart(object) : nullptr;
+    return part && IsNameOfInstance(counted.captured(1), *part) ? GetNameOfWhole(*part) : name;
 }

@@ -2,6 +2,8 @@
 
 #include "engine/selection/LitSelection.h"
 
+#include <QString>
+
 #include <map>
 
 class CLitKAssyGroup;
@@ -20,6 +22,11 @@ public:
     static CLitSelection::ObjectSet FindOwners(const CLitSelection::ObjectSet& selected);
     /// What has the group's number: a solid in it if all have the same one, or the group itself.
     static CLitKAssyGroup& FindOwner(CLitKAssyGroup& group);
+    /// Of a part of several solids. Where instances have names of their own, that of their
+    /// component tells what they are, unless somebody has renamed this one.
+    static QString GetNameOfWhole(const CLitKAssyGroup& part);
+    /// Its own, or that of its part for a solid that was only counted: "Lid-body-2" is a "Lid".
+    static QString GetNameOf(const CLitKAssyGroup& object);
     /// A part and its only solid that have the same name keep that in common when one is renamed.
     static void RenameAlike(CLitPropertyMap& changes);
 

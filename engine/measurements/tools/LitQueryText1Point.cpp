@@ -2,6 +2,7 @@
 
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/measurements/base/LitFormerSizes.h"
@@ -23,7 +24,8 @@
 namespace {
 
 QString GetLabelOf(CLitActor* actor) {
-    const QString text = actor ? actor->GetLabelText() : platform::text(LIT_WORD_LABEL);
+    QString text = actor ? actor->GetLabelText() : platform::text(LIT_WORD_LABEL);
+    if (actor && text == actor->GetDisplayName()) text = LitNumberedParts::GetNameOf(*actor);
     return text.isEmpty() ? platform::text(LIT_WORD_NOTHING) : text;
 }
 

@@ -154,9 +154,15 @@ TEST_F(LitKBOMManagerTest, a_part_of_several_solids_that_is_numbered_as_a_whole_
     EXPECT_EQ(m_bom.GetQuantity("2"), 2);
     EXPECT_EQ(m_bom.GetQuantity("4"), 3);
 
-    // Where instances have names of their own, the line has that of their component.
-    for (const auto& [name, number] : {std::pair("Cover:1", "5"), {"Lid", "6"}}) {
-        const auto cover = add(name, PART, {number, number});
+    // Where instances have names of their own, the line has that of their component, also for a
+    // solid without a name.
+    for (const auto& [name, numbers] : {std::pair("Cover:1", QStringList{"5", "5"}),
+                                        {"Lid", {"6", "6"}},
+                                        {"Plate", {"7", ""}},
+                                        {"Cover:1", {"8", ""}}}) {
+        const auto cover = add(name, PART, numbers);
+        for (CLitAssyNode& solid : cover->GetChildren())
+            solid.SetDisplayName("Cover:1-body-1");
         for (const auto& [key, text] :
              {std::pair(u"Meta.BKComponentName", "Cover"), {u"Meta.BKInstanceName", "Cover:1-1"}}) {
             const auto value = LitMake<CLitPropString>(key);
@@ -164,7 +170,8 @@ TEST_F(LitKBOMManagerTest, a_part_of_several_solids_that_is_numbered_as_a_whole_
             cover->AddMetaProperty(value);
         }
     }
-    EXPECT_EQ(Table(m_bom), "Cover,5,1;Lid,6,1;Motor,1,2;Solid,2,2;Solid,3,1;Solid,4,3");
+    EXPECT_EQ(Table(m_bom),
+              "Cover,5,1;Cover,8,1;Lid,6,1;Motor,1,2;Plate,7,1;Solid,2,2;Solid,3,1;Solid,4,3");
 }
 
 TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
