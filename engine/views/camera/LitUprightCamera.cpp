@@ -344,7 +344,7 @@ void MoveGround(const CLitVornic& core, const AxesChange& axes) {
 
 /// As the camera of the view or of the animation turns: around what that looks at, unless somebody
 /// looks elsewhere.
-void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
+void TurnPicture(const CLitViewport& viewport, const AxesChange& axes) {
     const CLitVornic& core = *viewport.GetVornic();
     CLitNavigator& navigator = *viewport.GetNavigator();
     CLitNavigator::View picture = navigator.GetView();
@@ -359,9 +359,22 @@ void TurnPicture(CLitViewport& viewport, const AxesChange& axes) {
             picture.m_location.SetAttachedFrameCopy(*target);
     }
     TurnView(picture, viewport, GetPresent(), axes);
-    core.GetCommandManager()->PushCommand(LitMake<LitReturnToView>(navigator));
     navigator.SetView(picture);
 }
+
+class TurnSeen final : public LitReturnToView {
+public:
+    TurnSeen(const CLitViewport& viewport, const AxesChange& axes)
+        : LitReturnToView(*viewport.GetNavigator()), m_viewport(&viewport), m_axes(axes) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(TurnSeen); }
+
+private:
+    void ChangeView() override { TurnPicture(*m_viewport, m_axes); }
+
+    const LitRef<const CLitViewport> m_viewport;
+    const AxesChange m_axes;
+};
 
 /// Without one, there are none.
 std::optional<CLitFrame> GetSystemAxes(const CLitVornic& core) {
@@ -461,7 +474,8 @@ void LitTurnUpright(CLitViewport& viewport, const std::function<void()>& change)
         core->GetKeyframer()->DropMarkerThumbnails();
     if (!IsEdited(core)) return;
     if (viewport.GetCamera()) {
-        if (!inPicture.IsNone()) TurnPicture(viewport, inPicture);
+        if (!inPicture.IsNone())
+            core->GetCommandManager()->PushCommand(LitMake<TurnSeen>(viewport, inPicture));
         TurnWhatOpens(viewport, atRest, inPicture);
     }
     MoveGround(*core, atRest);

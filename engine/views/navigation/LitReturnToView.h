@@ -1,12 +1,17 @@
 #pragma once
 
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommand.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
 
 #include <optional>
+#include <utility>
 
 /// Part of a step that changes the picture in passing: undone, the camera is where it was when this
-/// was made, and redone, where the undo has found it.
+/// was made, and redone, where the undo has found it. At another time of the animation, it changes
+/// what is seen then.
 class LitReturnToView : public CLitCommand {
 public:
     explicit LitReturnToView(CLitNavigator& navigator)
@@ -16,10 +21,10 @@ public:
     bool IsIndependent() const override { return true; }
     bool Apply() override {
         if (m_bUndone) {
-            m_after = m_navigator->GetView();
+            m_after = {GetTime(), m_navigator->GetView()};
             m_navigator->SetView(m_before);
-        } else if (m_after) {
-            m_navigator->SetView(*m_after);
+        } else if (m_after && m_after->first == GetTime()) {
+            m_navigator->SetView(m_after->second);
         } else {
             ChangeView();
         }
@@ -32,13 +37,16 @@ public:
     void Capture() override {}
 
 protected:
-    /// When the step is first done, unless something else in it does so.
-    virtual void ChangeView() {}
+    virtual void ChangeView() = 0;
 
     const LitRef<CLitNavigator> m_navigator;
 
 private:
+    float GetTime() const {
+        return m_navigator->GetViewport()->GetVornic()->GetKeyframer()->GetTime();
+    }
+
     const CLitNavigator::View m_before;
-    std::optional<CLitNavigator::View> m_after;
+    std::optional<std::pair<float, CLitNavigator::View>> m_after;
     bool m_bUndone = false;
 };

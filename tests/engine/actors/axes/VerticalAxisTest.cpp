@@ -477,12 +477,16 @@ TEST_F(VerticalAxisTest, TurnsBackWhateverIsSeenWhenItIsUndone) {
     ASSERT_FALSE(start.IsNearTol(later, 1e-2));
     see(0);
     Choose(u"Navigator.Camera.Vertical", X_UP);
-    const CLitFrame turned = see(10);
+    const CLitFrame turnedStart = see(0), turned = see(10);
     EXPECT_FALSE(turned.IsNearTol(later, 1e-2));
     GetHistory().Undo();
     EXPECT_TRUE(m_viewport->GetCamera()->GetFrame().IsNearTol(later, 1e-3));
     GetHistory().Redo();
     EXPECT_TRUE(m_viewport->GetCamera()->GetFrame().IsNearTol(turned, 1e-3));
+    GetHistory().Undo();
+    EXPECT_TRUE(see(0).IsNearTol(start, 1e-3));
+    GetHistory().Redo();
+    EXPECT_TRUE(m_viewport->GetCamera()->GetFrame().IsNearTol(turnedStart, 1e-3));
 }
 
 TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
