@@ -367,9 +367,11 @@ public:
                  MatchRegrouped(true) ||
                  (m_bExport && (MatchRenamed() || MatchReplaced() || MatchUnited())));
         if (m_bExport)
-            for (const GroupNodes& group : m_groups)
+            for (const GroupNodes& group : m_groups) {
+                FollowUnited(group);
                 for (const auto& [name, nodes] : group.m_parts)
                     CountOn(nodes);
+            }
         return Finish();
     }
 
@@ -401,6 +403,7 @@ private:
     bool MatchRenamed();
     bool MatchReplaced();
     bool MatchUnited();
+    void FollowUnited(const GroupNodes& group);
     void CountOn(const EqualNodes& nodes) const;
     LitFoundNodes Finish();
     XmlElement Note(const Former& former, const XmlElement& parent);
@@ -677,28 +680,46 @@ bool Comparison::MatchReplaced() {
     return isFound;
 }
 
-/// A part that has a single body again may have got it from all those that it had: whatever was
-/// done to one of them holds for it.
+/// A part that has a single body again may have got it from all those that it had.
 bool Comparison::MatchUnited() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups) {
         const GroupPair& pair = group.m_pair;
         const std::vector<CLitAssyNode*> bodies = ListBodies(*pair.m_pGroup);
         if (bodies.size() != 1 || IsKnown(*bodies.front())) continue;
-        std::vector<Former> united = ListFormer(pair.m_former, pair.m_formerPath);
-        std::erase_if(united, [this](const Former& former) {
-            return former.m_node.rawName() == "CLitAssyGroup" || IsTaken(former);
+        const std::vector<Former> formerNodes = ListFormer(pair.m_former, pair.m_formerPath);
+        const auto first = std::ranges::find_if(formerNodes, [this](const Former& former) {
+            return former.m_node.rawName() != "CLitAssyGroup" && !IsTaken(former);
         });
-        if (united.empty()) continue;
-        Former& first = united.front();
-        for (const Former& other : united | std::views::drop(1))
-            first.m_known.m_formerPaths +=
-                u'#' + other.m_known.m_path + u'#' + other.m_known.m_formerPaths;
-        Take(*bodies.front(), Combine(pair.m_place, GetPlace(*bodies.front())), first,
-             Combine(pair.m_formerPlace, first.m_place));
+        if (first == formerNodes.end()) continue;
+        Take(*bodies.front(), Combine(pair.m_place, GetPlace(*bodies.front())), *first,
+             Combine(pair.m_formerPlace, first->m_place));
         isFound = true;
     }
     return isFound;
+}
+
+/// A body that has gone was united with the one that has another shape now and lies where it was:
+/// whatever was done to one of them holds for that.
+void Comparison::FollowUnited(const GroupNodes& group) {
+    std::vector<const Former*> gone;
+    for (const auto& [name, nodes] : group.m_parts)
+        for (const auto& [number, former] : nodes.m_former)
+            if (!IsTaken(former) && former.m_node.rawName() != "CLitAssyGroup")
+                gone.push_back(&former);
+    if (gone.empty()) return;
+    const std::vector<Former> formerNodes =
+        ListFormer(group.m_pair.m_former, group.m_pair.m_formerPath);
+    for (CLitAssyNode* const body : ListBodies(*group.m_pair.m_pGroup)) {
+        const auto known = m_known.find(body);
+        const Size size = GetSize(*body);
+        const auto isSame = [&size](const Former& former) { return size.IsSame(former.m_size); };
+        if (known == m_known.end() || std::ranges::any_of(formerNodes, isSame)) continue;
+        for (const Former* const former : gone)
+            if (size.m_box.Contains(former->m_size.m_box.GetCenter()))
+                known->second.m_formerPaths +=
+                    u'#' + former->m_known.m_path + u'#' + former->m_known.m_formerPaths;
+    }
 }
 
 /// What is left is new, though its number may be that of a part that has gone.

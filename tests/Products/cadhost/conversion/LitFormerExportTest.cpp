@@ -455,13 +455,15 @@ TEST_F(LitFormerExportTest, AnnotationsStayOnTheirBodyWhenThePartGetsAnotherBefo
         }
         const LitRef<CLitVornic> core = OpenDocument(handbook);
         expectOwner(*core, added);
-        // From now on they are the body's own, also when all are united.
+        // From now on they are the body's own, also when it is united with others.
         if (added == 2) {
             ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
         }
     }
-    exportPump(0, 1.1);
-    expectOwner(*OpenDocument(handbook), 0);
+    for (const int left : {1, 0}) {
+        exportPump(left, 1.2 - 0.1 * left);
+        expectOwner(*OpenDocument(handbook), left);
+    }
 }
 
 TEST_F(LitFormerExportTest, PartsMayGetAnotherGroupAndAnotherPlaceAtOnce) {
