@@ -20,6 +20,8 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(LitReturnToView); }
     bool IsIndependent() const override { return true; }
     bool Apply() override {
+        // The window may be gone.
+        if (!m_navigator->GetCamera()) return true;
         if (m_bUndone) {
             m_after = {GetTime(), m_navigator->GetView()};
             m_navigator->SetView(m_before);

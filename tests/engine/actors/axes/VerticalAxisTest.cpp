@@ -489,6 +489,15 @@ TEST_F(VerticalAxisTest, TurnsBackWhateverIsSeenWhenItIsUndone) {
     EXPECT_TRUE(m_viewport->GetCamera()->GetFrame().IsNearTol(turnedStart, 1e-3));
 }
 
+TEST_F(VerticalAxisTest, CanBeUndoneOnceTheWindowIsGone) {
+    Choose(u"Navigator.Camera.Vertical", X_UP);
+    GetManager().RemoveViewport(m_viewport.get());
+    GetHistory().Undo();
+    EXPECT_EQ(GetAxis(), Y_UP);
+    GetHistory().Redo();
+    EXPECT_EQ(GetAxis(), X_UP);
+}
+
 TEST_F(VerticalAxisTest, TurnsWhatAPreparedDocumentOpensWith) {
     const auto system = AddLeaningSystem();
     GetManager().GetViews().AddUnique(
