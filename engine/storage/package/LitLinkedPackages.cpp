@@ -630,7 +630,10 @@ std::optional<Files> LitLinkedPackages::Finish(std::set<QString>& names) {
 }
 
 QString LitLinkedPackages::MakeFolder() {
-    if (!m_folder) m_folder = CLitIO::CreateWorkFolder(QStringLiteral("linked"));
+    // What the user saves beside the document counts for what comes from it, too.
+    if (!m_folder)
+        m_folder =
+            CLitIO::CreateWorkFolder(m_former.isEmpty() ? QStringLiteral("linked") : m_former);
     const QString folder = m_folder ? *m_folder + u'/' + QString::number(++m_nFolders) : QString();
     return !folder.isEmpty() && CLitIO::CreateFolder(folder) ? folder : QString();
 }

@@ -1791,6 +1791,8 @@ TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind
                  {"d", "c"},
                  {"d", "c", true},
                  {"c", nullptr, false, "gear"},
+                 {"d", nullptr, false, "gear"},
+                 {"d", "b", true, "gear"},
                  {"c", "b", false, "gear"},
                  {"c", "b", true, "gear"}};
     for (const auto& [changed, between, isBack, password] : cases) {
