@@ -87,6 +87,7 @@ public:
     static QString GetItemBomId(const CLitBOMItem* item);
     /// The name given to the line, else the name of its first part.
     QString GetItemDescription(const CLitBOMItem* item) const;
+    QString GetLineDescription(const CLitKAssyGroup& firstPart) const;
     /// Where the parts differ the cell is empty, or with `commonRoot` the prefix of all texts.
     CLitBOMCell GetCell(const CLitBOMItem* item, const QString& key, bool commonRoot) const;
     /// Both append one cell for each column that has a key.

@@ -98,11 +98,15 @@ QString CLitKBOMManager::GetItemBomId(const CLitBOMItem* item) {
 
 QString CLitKBOMManager::GetItemDescription(const CLitBOMItem* item) const {
     const CLitKAssyGroup* const part = GetFirstPart(item);
-    if (!part) return {};
-    const QString name = GetBOMInfo().GetGroupOfLine(*part).m_name;
+    return part ? GetLineDescription(*part) : QString();
+}
+
+QString CLitKBOMManager::GetLineDescription(const CLitKAssyGroup& firstPart) const {
+    const QString name = GetBOMInfo().GetGroupOfLine(firstPart).m_name;
     if (!name.isEmpty()) return name;
-    const CLitKAssyGroup* const whole = LitNumberedParts::Find(*part);
-    return whole ? LitNumberedParts::GetNameOfWhole(*whole) : LitNumberedParts::GetNameOf(*part);
+    const CLitKAssyGroup* const whole = LitNumberedParts::Find(firstPart);
+    return whole ? LitNumberedParts::GetNameOfWhole(*whole)
+                 : LitNumberedParts::GetNameOf(firstPart);
 }
 
 CLitBOMCell CLitKBOMManager::GetCell(const CLitBOMItem* item, const QString& key,

@@ -131,10 +131,8 @@ QString CLitBOMTreeCtrl::GetItemText(const LitTreeRow& row) const {
     const CLitKBOMManager* const bom = GetBOM();
     if (!bom) return {};
     if (!row.GetGroup()) return bom->GetItemDescription(row.As<CLitBOMItem>());
-    const QString name = row.GetTag() == SINGLE_PART_LINE
-                             ? bom->GetBOMInfo().GetGroupOfLine(*row.GetGroup()).m_name
-                             : QString();
-    return name.isEmpty() ? row.GetGroup()->GetDisplayName() : name;
+    return row.GetTag() == SINGLE_PART_LINE ? bom->GetLineDescription(*row.GetGroup())
+                                            : row.GetGroup()->GetDisplayName();
 }
 
 QIcon CLitBOMTreeCtrl::GetItemIcon(const LitTreeRow& row) const {
