@@ -286,7 +286,16 @@ void LitLinkedPackages::Add(const QString& known, const QString& entry, const QS
     AddRoom(package);
 }
 
-QString LitLinkedPackages::FindLater(const QString& place, const QString& file) const {
+/// Of two locked packages, the first one has a later state of a document inside it.
+static bool HoldsLater(const QString& package, const QString& other) {
+    auto others = ReadMarks(other);
+    return std::ranges::any_of(ReadMarks(package), [&others](const auto& mark) {
+        const auto& [entry, saves] = mark;
+        return !entry.isEmpty() && saves.HasState(others[entry]) && !others[entry].HasState(saves);
+    });
+}
+
+QString LitLinkedPackages::FindLater(const QString& place, const QString& file) {
     const QStringList passwords = QStringList(m_password) + m_otherPasswords;
     const Saves known = m_packed ? LitReadPackageSaves(file, passwords) : Saves();
     // Nobody can tell what a locked one holds, but it was brought up to date when it was packed.
@@ -294,7 +303,12 @@ QString LitLinkedPackages::FindLater(const QString& place, const QString& file) 
         m_packed ? m_packed->Find(place, known, known.HasMarksAlone()) : nullptr;
     const bool isOpen =
         packed && (packed->m_password.isEmpty() || packed->m_password == m_password);
-    return isOpen ? packed->m_file : file;
+    if (!isOpen) return file;
+    if (!known.HasMarksAlone() || packed->m_saves.HasState(known)) return packed->m_file;
+    // Only its password would bring both together.
+    if (!HoldsLater(packed->m_file, file)) return file;
+    m_keptLocked.insert(CLitIO::GetFileName(place));
+    return packed->m_file;
 }
 
 /// How much may be unpacked of what is inside the package.
@@ -717,7 +731,7 @@ void LitPackedDocuments::Read(const QString& package, Documents& documents) {
 }
 
 const LitPackedDocuments::Document*
-LitPackedDocuments::Find(const QString& place, const LitLinkedPackages::Saves& saves, bool orSame) {
+LitPackedDocuments::Find(const QString& place, const LitLinkedPackages::Saves& saves, bool isAny) {
     // They are asked for with each link, and seldom hold anything later.
     struct Known {
         QDateTime m_time;
@@ -734,7 +748,7 @@ LitPackedDocuments::Find(const QString& place, const LitLinkedPackages::Saves& s
             const auto document = known.m_documents.find({place, saves.m_ident});
             if (document == known.m_documents.end()) return nullptr;
             const LitLinkedPackages::Saves& packed = document->second.m_saves;
-            const bool isMeant = packed.HasState(saves) && (orSame || !saves.HasState(packed));
+            const bool isMeant = isAny || (packed.HasState(saves) && !saves.HasState(packed));
             return isMeant ? &document->second : nullptr;
         };
         const QDateTime time = QFileInfo(package).lastModified();
@@ -800,10 +814,10 @@ QByteArray LitLinkedPackages::WriteMarks() const {
 }
 
 QStringList LitLinkedPackages::ListOutdated() const {
-    QStringList names;
+    std::set<QString> names = m_keptLocked;
     for (const Document& document : m_documents)
-        if (document.m_isOutdated) names << CLitIO::GetFileName(document.m_place);
-    return names;
+        if (document.m_isOutdated) names.insert(CLitIO::GetFileName(document.m_place));
+    return QStringList(names.begin(), names.end());
 }
 
 LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml) {

@@ -88,7 +88,7 @@ private:
     };
     void AddFormerPlaces();
     /// The document at that place, of which this is the state that is known.
-    QString FindLater(const QString& place, const QString& file) const;
+    QString FindLater(const QString& place, const QString& file);
     /// For what is inside a package that the user has.
     void AddRoom(const QString& package);
     /// The document is to lie beside the linked package that leads to it.
@@ -113,6 +113,8 @@ private:
     const QString m_password;
     const QStringList m_otherPasswords;
     LitPackedDocuments* const m_packed;
+    /// Names of locked documents that are packed as they were, as they hold what would be lost.
+    std::set<QString> m_keptLocked;
     /// By their files, by what they hold, and by their places and identifiers.
     /// @{
     std::map<QString, std::size_t> m_known;
@@ -146,9 +148,9 @@ public:
     /// They are looked into as far as the passwords open them, for the document in that file. One
     /// that is kept as an earlier edition of what they hold goes on with the documents of its time.
     LitPackedDocuments(const QString& document, QStringList packages, QStringList passwords);
-    /// Null unless somebody has gone on with the document since that state, or, if `orSame`, has
-    /// left it so. The file stays as long as this object.
-    const Document* Find(const QString& place, const LitLinkedPackages::Saves& saves, bool orSame);
+    /// Null unless somebody has gone on with the document since that state, or it may be any. The
+    /// file stays as long as this object.
+    const Document* Find(const QString& place, const LitLinkedPackages::Saves& saves, bool isAny);
 
 private:
     void Read(const QString& package, Documents& documents);

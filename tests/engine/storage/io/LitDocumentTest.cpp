@@ -1823,6 +1823,12 @@ TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind
         // Also for whoever gets the next one.
         save("home/a");
         if (isBack) save(saved, password);
+        // Without its password, a locked one tells only what it links itself.
+        if (isBack && *password && *changed == 'c') {
+            const LitRef<CLitVornic> core = OpenDocument(At("home/a.vrk"));
+            Save(*core, "home/a.vrk");
+            ExpectError(*core, "b.vrk");
+        }
         EXPECT_TRUE(HasState(*walk("home/a.vrk", changed), "later"));
         save("home/a");
         ASSERT_TRUE(QFile::rename(At("home/a.vrk"), At("mail/a.vrk")));
