@@ -23,6 +23,7 @@
 #include "engine/interaction/clipboard/LitClipboardQuotes.h"
 #include "engine/measurements/base/LitChangedParts.h"
 #include "engine/measurements/base/LitDrawQuotation.h"
+#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/measurements/base/LitQuotation.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitChosenPicture.h"
@@ -735,6 +736,9 @@ bool LitPastedObjects::FreeLostAnchors(const Pasted& pasted) const {
         any = true;
         if (id == LIT_ANCHOR_TARGET) ScaleLabelPlace(*pasted.m_actor, m_context.m_place[0]);
     }
+    if (auto* const measurement = dynamic_cast<CLitQuotation*>(pasted.m_actor.get());
+        any && measurement)
+        ForgetMeasuredBox(*measurement);
     return any;
 }
 

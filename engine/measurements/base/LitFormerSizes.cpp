@@ -547,7 +547,13 @@ void NoteMeasuredBox(const CLitVornic& core, CLitQuotation& dimension) {
     if (HasBox(core, dimension)) return;
     drawable.m_bOfBox = false;
     dimension.m_radii[0] = LIT_ON_BOX;
-    if (!HasBox(core, dimension)) dimension.m_radii = {};
+    if (!HasBox(core, dimension)) ForgetMeasuredBox(dimension);
+}
+
+void ForgetMeasuredBox(CLitQuotation& measurement) {
+    if (!IsOfBox(measurement)) return;
+    measurement.GetDrawableAs<CLitDrawQuotationBetweenPoints>()->m_bOfBox = false;
+    measurement.m_radii = {};
 }
 
 QStringList FindFormerSizes(const CLitVornic& core, const std::vector<CLitActor*>& actors) {

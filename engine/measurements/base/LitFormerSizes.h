@@ -22,3 +22,7 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement);
 /// The same for an overall dimension: of the part that it hangs on, or of all or some parts of the
 /// group or document.
 void NoteMeasuredBox(const CLitVornic& core, CLitQuotation& dimension);
+
+/// Once its part is out of reach, an overall dimension has nothing to be compared with. Others keep
+/// what they know.
+void ForgetMeasuredBox(CLitQuotation& measurement);

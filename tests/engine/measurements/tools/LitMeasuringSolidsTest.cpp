@@ -8,6 +8,7 @@
 #include "engine/measurements/base/LitChangedParts.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
+#include "engine/measurements/tools/LitCmdAddDimensions.h"
 #include "engine/measurements/tools/LitQueryActorBBox.h"
 #include "engine/measurements/tools/LitQueryEdges.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
@@ -435,13 +436,15 @@ TEST_F(LitMeasuringSolidsTest, ReadingsOfEdgesThatHaveAnotherSizeNowAreTold) {
     const auto part =
         test::AddSolid(*m_core, makePart(0.1f, 0.4f), test::MakeScaled({2, 2, 2}, {}));
     LitValue<CLitSelection> measurements;
-    const auto name = [&](CLitActor* measurement) {
+    using Diameter = CLitQueryQuotationDiameter;
+    const QString rim = Use<Diameter>({{300, 80}, {300, 20}})->GetDisplayName();
+    const QString bore = Use<CLitQueryQuotationRadius>({{300, 160}, {300, 20}})->GetDisplayName();
+    const QString edge = Use<CLitQueryQuotationLinear>({{580, 120}, {560, 20}})->GetDisplayName();
+    const auto overall = LitMake<CLitCmdAddDimensions>(*m_core);
+    overall->SetObjects({part.get()});
+    GetHistory().PushCommand(overall);
+    for (CLitActor* const measurement : GetScene().GetActors(LitActorCategory::LIT_TEXTS))
         measurements->Add(measurement);
-        return measurement->GetDisplayName();
-    };
-    const QString rim = name(Use<CLitQueryQuotationDiameter>({{300, 80}, {300, 20}}));
-    const QString bore = name(Use<CLitQueryQuotationRadius>({{300, 160}, {300, 20}}));
-    const QString edge = name(Use<CLitQueryQuotationLinear>({{580, 120}, {560, 20}}));
     const struct {
         float bore, width;
         QStringList told;
@@ -454,6 +457,7 @@ TEST_F(LitMeasuringSolidsTest, ReadingsOfEdgesThatHaveAnotherSizeNowAreTold) {
             EXPECT_EQ(message.find(reading.toStdString()) != message.npos, told.contains(reading))
                 << message;
         m_core->GetErrorManager()->RemoveAllErrors();
+        return message;
     };
     for (const auto& [radius, width, told] : cases) {
         const auto other = test::AddSolid(*m_core, makePart(radius, width));
@@ -466,12 +470,13 @@ TEST_F(LitMeasuringSolidsTest, ReadingsOfEdgesThatHaveAnotherSizeNowAreTold) {
         ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
         GetManager().SetActorVisibilityMode(other.get(), LIT_MODE_HIDDEN);
     }
-    // Another document lacks the part.
+    // Another document lacks the part, and has others.
+    AddBlock({0, 0, 3}, {1, 1, 1});
     const QString format = CLitCopyPasteManager::GetFormatName();
     SetClipboardPrivateText(GetClipboardPrivateText(format)->replace(part->GetName(), "Elsewhere"),
                             format);
     ASSERT_TRUE(GetSelections().Paste());
-    expectTold({rim, bore, edge});
+    EXPECT_EQ(expectTold({rim, bore, edge}).find(" mm"), std::string::npos);
 }
 
 TEST_F(LitMeasuringSolidsTest, TypedSizesArentTakenForFormerOnes) {
