@@ -711,7 +711,8 @@ LitPackedDocuments::LitPackedDocuments(const QString& document, QStringList pack
     : m_document(QDir::cleanPath(document)),
       m_packages(std::move(packages)),
       m_passwords(std::move(passwords)),
-      m_saves(LitReadPackageSaves(document, m_passwords)) {}
+      m_saves(IsPackage(document) ? LitReadPackageSaves(document, m_passwords)
+                                  : LitLinkedPackages::Saves()) {}
 
 bool LitPackedDocuments::HasOtherEdition(const Documents& documents) const {
     return std::ranges::any_of(documents, [this](const auto& other) {
