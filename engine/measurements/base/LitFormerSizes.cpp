@@ -400,12 +400,15 @@ bool HasBox(const CLitVornic& core, const CLitQuotation& dimension) {
         if (!isOfAll && !hasEnd(box, 0, reach) && !hasEnd(box, way[axis], reach)) continue;
         boxes.push_back(part->GetShapeBound(place.GetMatrix(), isOfAll ? mesh : CLitBBox()));
         all.Merge(boxes.back());
-        // Round faces reach beyond the mesh. How far is known to some percent; former versions took
-        // the box of the mesh, which may have been a coarser one.
-        const float beyond = boxes.back().GetDiagonal() - box.GetDiagonal();
-        const float share = dimension.m_radii[1] == LIT_ON_BOX ? 0.02f : 4;
-        tolerance = std::max(tolerance, 2 * GetRounding(core, *part) * place.GetXAxis().length() +
-                                            share * beyond);
+        // Round faces and edges are known to some percent of what their mesh may be off, which is
+        // less in small parts. Former versions took the box of the mesh.
+        const float size = box.GetDiagonal(), scale = place.GetXAxis().length();
+        const float meshError =
+            std::min(std::max(part->GetChordalError(), 0.0f) * scale, size / 100);
+        const float deviation = dimension.m_radii[1] == LIT_ON_BOX
+                                    ? meshError / 20
+                                    : 4 * (boxes.back().GetDiagonal() - size);
+        tolerance = std::max(tolerance, 2 * GetRounding(core, *part) * scale + deviation);
     }
     if (isOfAll) boxes = {all};
     return std::ranges::all_of(std::array{0.0f, way[axis]}, [&](float end) {

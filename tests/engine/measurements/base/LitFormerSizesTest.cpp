@@ -13,6 +13,7 @@
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/TextFixture.h"
@@ -96,12 +97,15 @@ protected:
         TellOfChangedParts(*m_core);
     }
 
-    /// What is told while the part of the document has other geometry.
-    std::string TellOfOtherPart(const test::Corners& corners) {
+    /// What is told while the part of the document has other geometry, which may be so far off.
+    std::string TellOfOtherPart(const test::Corners& corners, float chordalError = -1) {
         LitActorList actors;
         GetScene().GetAllActors(actors);
         CLitActor* const part = *std::ranges::find_if(actors, &CLitActor::IsMesh);
         const auto other = test::AddSolid(*m_core, corners);
+        const auto error = LitMake<CLitPropNumerical<float>>(u"Actor.ChordalError");
+        error->SetValue(chordalError);
+        other->SetChordalError(error.get());
         EXPECT_TRUE(CLitSceneManager::SwapMeshGeometry(part, other.get()));
         GetRoot().RemoveChild(other.get());
         m_core->GetErrorManager()->RemoveAllErrors();
@@ -544,6 +548,7 @@ TEST_F(LitFormerSizesTest, OverallDimensionsOfAShaftAreItsDiameterWhateverItsMes
     GetHistory().PushCommand(overall);
     SaveAtRestAndReopen();
     EXPECT_EQ(TellOfOtherPart(makePart(0.3f, 50)), "");
+    EXPECT_EQ(TellOfOtherPart(makePart(0.3002f, 46), 0.01f), "");
     const std::string message = TellOfOtherPart(makePart(0.303f, 46));
     EXPECT_NE(message.find(": 0.60 mm"), message.npos) << message;
     EXPECT_EQ(message.find(": 1.00 mm"), message.npos) << message;
