@@ -1,9 +1,14 @@
 #include "engine/viewport/LitTextRoom.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitICallouts.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+
+#include <QPolygonF>
+#include <QStringList>
 
 #include <algorithm>
 #include <cmath>
@@ -40,7 +45,54 @@ bool HasRoom(const CLitViewport& viewport, const QRectF& area) {
            area.height() <= viewport.GetSize().height();
 }
 
+/// In pixels. Empty when some of it lies behind the eye.
+QRectF GetModel(const CLitViewport& viewport) {
+    const CLitCamera* const camera = viewport.GetCamera();
+    const CLitBBox box = viewport.GetManager()->ComputeSceneBox();
+    if (!camera || box.isEmpty()) return {};
+    const sglWindow& window = camera->GetFrustum();
+    const QSizeF size = viewport.GetSize();
+    std::vector<sglVec3f> corners;
+    box.GetCorners(corners);
+    QPolygonF pixels;
+    for (const sglVec3f& corner : corners) {
+        const sglVec3f point = camera->GetFrame().PointToLocal(corner);
+        if (camera->IsPerspective() && point.z >= 0) return {};
+        const double scale = camera->IsPerspective() ? camera->GetNear() / -point.z : 1;
+        pixels << QPointF((point.x * scale - window.left) / (window.right - window.left),
+                          (window.top - point.y * scale) / (window.top - window.bottom));
+    }
+    const QRectF model = pixels.boundingRect();
+    return {model.x() * size.width(), model.y() * size.height(), model.width() * size.width(),
+            model.height() * size.height()};
+}
+
 } // namespace
+
+QString LitWindowRoom::ToText(double pixelRatio) const {
+    constexpr int DIGITS = 9;
+    if (m_window.isEmpty()) return {};
+    QStringList numbers;
+    for (const double number :
+         {m_window.width() / pixelRatio, m_window.height() / pixelRatio, double(m_shown.m_fZoom),
+          double(m_shown.m_pan[0]), double(m_shown.m_pan[1])})
+        numbers << QString::number(number, 'g', DIGITS);
+    return numbers.join(' ');
+}
+
+LitWindowRoom LitWindowRoom::FromText(const QString& text, double pixelRatio) {
+    constexpr double LARGEST = 1e5;
+    const QStringList parts = text.split(' ');
+    std::array<double, 5> numbers{};
+    if (std::size_t(parts.size()) != numbers.size()) return {};
+    for (std::size_t i = 0; i < numbers.size(); ++i) {
+        numbers[i] = parts[qsizetype(i)].toDouble();
+        if (!(std::abs(numbers[i]) <= LARGEST)) return {};
+    }
+    const auto [width, height, zoom, x, y] = numbers;
+    if (width < 1 || height < 1 || zoom < 1 || zoom > MOST_ROOM) return {};
+    return {(QSizeF(width, height) * pixelRatio).toSize(), {float(zoom), {float(x), float(y)}}};
+}
 
 QRectF LitTextRoom::Place::GetBox(double scale) const {
     return Enlarge(m_anchor, scale) + m_margins;
@@ -65,9 +117,13 @@ void LitTextRoom::Update(const CLitViewport& viewport, const Judge& judge) {
     const QRectF sheet = viewport.GetPaper()->GetPaperExtent(viewport);
     const double scale = sheet.width() / viewport.GetPaper()->GetPaperSize().width();
     const QRectF window({}, viewport.GetSize());
-    for (const LitSeenText& text : callouts->FindFreeTexts(viewport)) {
+    std::vector<LitSeenText> texts = callouts->FindFreeTexts(viewport);
+    const QRectF model = texts.empty() ? QRectF() : GetModel(viewport);
+    if (!model.isEmpty()) texts.push_back({nullptr, model, model});
+    for (const LitSeenText& text : texts) {
         const bool isWhole = window.adjusted(-1, -1, 1, 1).contains(text.m_box);
-        const QRectF anchor = text.m_anchor, box = isWhole ? text.m_box & window : text.m_box;
+        const QRectF anchor = text.m_anchor,
+                     box = isWhole && text.m_pText ? text.m_box & window : text.m_box;
         const Place place{Enlarge(anchor.translated(-sheet.center()), 1 / scale),
                           {anchor.left() - box.left(), anchor.top() - box.top(),
                            box.right() - anchor.right(), box.bottom() - anchor.bottom()},

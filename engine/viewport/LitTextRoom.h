@@ -3,6 +3,7 @@
 #include <QMarginsF>
 #include <QRectF>
 #include <QSize>
+#include <QString>
 
 #include <array>
 #include <unordered_map>
@@ -20,9 +21,16 @@ struct LitSheetPart {
     std::array<float, 2> m_pan{};
 };
 
-/// In a window of one size.
+/// In a window of one size. Cameras keep it, so that their texts are whole in every window.
 struct LitWindowRoom {
     bool operator==(const LitWindowRoom&) const = default;
+
+    /// As documents have it, so that screens with more pixels for the same size agree.
+    /// @{
+    QString ToText(double pixelRatio) const;
+    /// Without a window where the text says nothing.
+    static LitWindowRoom FromText(const QString& text, double pixelRatio);
+    /// @}
 
     QSize m_window;
     LitSheetPart m_shown;
@@ -35,7 +43,7 @@ class LitTextRoom {
 public:
     /// Before the window's size changes.
     void Note(const CLitViewport& viewport);
-    /// The same for a picture that comes back from a window of another size.
+    /// The same for a picture that comes from a window of another size.
     void NoteAsIn(const LitWindowRoom& former, const CLitViewport& viewport);
     /// Room for all texts that are to be seen, but for those that weren't whole and are far away
     /// from the sheet.
@@ -47,6 +55,8 @@ public:
 
     /// What the window shows now.
     LitSheetPart m_shown;
+    /// Where the present picture comes from. Empty once its texts have got their room here.
+    LitWindowRoom m_former;
 
 private:
     struct Place {
@@ -66,5 +76,6 @@ private:
     void Update(const CLitViewport& viewport, const Judge& judge);
     LitSheetPart Fit(const CLitViewport& viewport, double mostRoom) const;
 
-    std::unordered_map<const CLitActor*, Place> m_texts; // some may be gone
+    /// Null stands for the model. Some may be gone.
+    std::unordered_map<const CLitActor*, Place> m_texts;
 };

@@ -312,9 +312,12 @@ public:
     /// @}
     /// Until the window gets another size.
     void SetRoom(const LitSheetPart& room);
-    LitWindowRoom GetRoom() const { return {GetSize(), m_room.m_shown}; }
-    /// If the window had another size, the texts that were whole there are whole here.
+    LitWindowRoom GetRoom() const;
+    /// If the window had another size, the texts that were whole there are whole here from the next
+    /// frame on, when they have their places.
     void ReturnToRoom(const LitWindowRoom& room);
+    /// The same at once; false when there is nothing to do.
+    bool TakeRoom();
     const LitTextRoom& GetTextRoom() const { return m_room; }
     void SaveZoom();
     void RestoreZoom();

@@ -46,9 +46,12 @@ protected:
         }
         // In older documents the navigator stands somewhere and moves; now their camera does.
         LoadValues(element, *camera, context);
-        static const std::set<QString> s_camera{"Actor.Location", "Navigator.Camera.Fov",
-                                                "Navigator.Camera.Height",
-                                                "Navigator.Camera.Proj.Persp"};
+        static const std::set<QString> s_camera = [] {
+            std::set<QString> names;
+            for (const QStringView name : CLitCameraModifiers::NAMES)
+                names.insert(name.toString());
+            return names;
+        }();
         const CLitPropertyContext surroundings{m_pVornic->GetObjGlobalServer(), navigator,
                                                &context};
         navigator->LoadNeutral(element, surroundings);

@@ -120,6 +120,7 @@ void CLitViewport::PrepareFrame() {
         // The parts that the texts point at take their places first.
         if (CLitSceneManager* const scene = core->GetSceneManager()) scene->GetSceneRoot();
         callouts->PrepareTexts(*this);
+        if (TakeRoom()) callouts->PrepareTexts(*this);
     }
     if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Align();
     CLitKSelectionManager* const selection = core->GetSelectionManager();

@@ -409,20 +409,18 @@ LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, in
     if (!m_pCurrent || !m_bMayDraw) return nullptr;
     // The whole sheet, whatever the user has zoomed to.
     const bool zoomed =
-        m_pCurrent->GetSeenZoom() != 1 || m_pCurrent->GetSeenPan() != std::array<float, 2>{};
-    LitForwardRef<CLitBufferColor> picture;
-    {
-        const CLitNavigator::Seen seen(m_pCurrent->GetNavigator());
-        if (zoomed) {
-            m_pCurrent->SaveZoom();
-            m_pCurrent->ResetZoom();
-        }
-        picture = m_pCurrent->ReadPicture();
-        if (picture && LitShowsPaper(*m_pCurrent))
-            if (const auto cropped = CropToPaper(*m_pCurrent, *picture)) picture = cropped;
-        if (zoomed) m_pCurrent->RestoreZoom();
+        m_pCurrent->GetZoom() != 1 || m_pCurrent->GetPan() != std::array<float, 2>{};
+    if (zoomed) {
+        m_pCurrent->SaveZoom();
+        m_pCurrent->ResetZoom();
     }
-    if (zoomed) m_pCurrent->Redraw();
+    LitForwardRef<CLitBufferColor> picture = m_pCurrent->ReadPicture();
+    if (picture && LitShowsPaper(*m_pCurrent))
+        if (const auto cropped = CropToPaper(*m_pCurrent, *picture)) picture = cropped;
+    if (zoomed) {
+        m_pCurrent->RestoreZoom();
+        m_pCurrent->Redraw();
+    }
     if (!picture) return nullptr;
     // Lists show it on the same screen.
     const QWindow* const window = m_pCurrent->GetWindow();

@@ -78,14 +78,26 @@ void CLitViewport::ApplyPaper() {
 }
 
 void CLitViewport::SetRoom(const LitSheetPart& room) {
+    m_room.m_former = {};
     if (std::exchange(m_room.m_shown, room) != room) ApplyPaper();
 }
 
+LitWindowRoom CLitViewport::GetRoom() const {
+    if (!m_room.m_former.m_window.isEmpty()) return m_room.m_former;
+    return {GetSize(), m_room.m_shown};
+}
+
 void CLitViewport::ReturnToRoom(const LitWindowRoom& room) {
-    if (room.m_window == GetSize()) return SetRoom(room.m_shown);
-    if (room.m_window.isEmpty()) return;
-    m_room.NoteAsIn(room, *this);
-    SetRoom(m_room.Fit(*this));
+    if (room.m_window.isEmpty() || room.m_window == GetSize()) return SetRoom(room.m_shown);
+    m_room.m_former = room;
+}
+
+bool CLitViewport::TakeRoom() {
+    const LitWindowRoom former = m_room.m_former;
+    if (former.m_window.isEmpty()) return false;
+    m_room.NoteAsIn(former, *this);
+    SetRoom(former.m_window == GetSize() ? former.m_shown : m_room.Fit(*this));
+    return true;
 }
 
 void CLitViewport::SetZoom(float factor, bool redraw) {
@@ -109,7 +121,7 @@ void CLitViewport::RestoreZoom() {
 }
 
 void CLitViewport::ResetZoom() {
-    m_paper = m_room.m_shown = {};
+    m_paper = {};
     ApplyPaper();
 }
 

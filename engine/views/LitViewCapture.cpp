@@ -48,9 +48,6 @@ constexpr QStringView COMPASS_NAMES[] = {u"Navigator.Compass.SizePixel",
                                          u"Navigator.Compass.Frame.Alignment",
                                          u"Navigator.Compass.SensitifMode"};
 
-constexpr QStringView CAMERA_NAMES[] = {u"Actor.Location", u"Navigator.Camera.Fov",
-                                        u"Navigator.Camera.Height", u"Navigator.Camera.Proj.Persp"};
-
 CLitViewport* FindViewport(const CLitVornic* core) {
     if (!core) return nullptr;
     return core->GetCurrentViewport() ? core->GetCurrentViewport() : core->GetFirstViewport();
@@ -110,7 +107,7 @@ void CLitView::CaptureDigger(CLitInspector* digger) {
 LitRef<CLitPropertySet> CLitView::GetNavigatorSetWithoutCamera() const {
     if (!m_sets[LIT_NAVIGATOR]) return LitMake<CLitPropertySet>();
     const auto set = LitMake<CLitPropertySet>(*m_sets[LIT_NAVIGATOR]);
-    for (const QStringView name : CAMERA_NAMES)
+    for (const QStringView name : CLitCameraModifiers::NAMES)
         set->RemoveProperty(GetId(name));
     return set;
 }

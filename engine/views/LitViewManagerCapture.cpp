@@ -178,7 +178,6 @@ LitRef<CLitView> CLitViewManager::CreateViewFromViewport(CLitViewport& viewport,
     const LitRef<CLitView> view = NewLayerView(viewport, name);
     if (!view) return {};
     view->SetType(CLitView::LIT_VIEW);
-    const CLitNavigator::Seen seen(viewport.GetNavigator());
     if (viewport.GetNavigator()) view->CaptureNavigator(*viewport.GetNavigator());
     view->CaptureCameras();
     view->CaptureViewport(viewport);
@@ -242,7 +241,6 @@ bool CLitViewManager::UpdateView(const CLitViewProperties& properties, CLitViewp
     const CLitViewportManager& manager = *viewport.GetManager();
     CLitView::Applied& applied = view.m_applied;
     if (properties.GetCamera()) {
-        const CLitNavigator::Seen seen(viewport.GetNavigator());
         if (viewport.GetNavigator()) view.CaptureNavigator(*viewport.GetNavigator());
         view.CaptureCameras();
     }

@@ -125,6 +125,7 @@ public:
         if (!m_bSmooth) m_manager.PopRedrawLockAll();
         PublishPlaces();
         PlaceLights();
+        GiveRoom();
         for (const auto& viewport : m_manager.GetViewports())
             if (viewport->GetNavigator()) viewport->GetNavigator()->InvalidateBoxes();
         m_manager.UpdateClipPlanesAll();
@@ -280,9 +281,7 @@ private:
     void TakeCamera(CLitNavigator& navigator, const CLitPropertySet& values) const {
         static const std::vector<std::int32_t> s_ids = [] {
             std::vector<std::int32_t> ids;
-            for (const QStringView name :
-                 {u"Actor.Location", u"Navigator.Camera.Fov", u"Navigator.Camera.Height",
-                  u"Navigator.Camera.Proj.Persp"})
+            for (const QStringView name : CLitCameraModifiers::NAMES)
                 ids.push_back(CLitPropIDServer::Instance().GetID(name));
             std::ranges::sort(ids);
             return ids;
@@ -308,6 +307,7 @@ private:
         const bool followsObjects = (rides || m_bZoomFit) && !m_objects->GetMap().IsEmpty();
 
         const LitRef<CLitCamera> before(navigator->GetCamera()->Clone());
+        const LitWindowRoom roomBefore = m_viewport.GetRoom();
         if (followsObjects) {
             m_objects->SetSmooth(false);
             MarkChanged(m_objects->GetMap());
@@ -315,13 +315,19 @@ private:
             Apply(*m_objects);
             PublishPlaces();
         }
+        m_viewport.SetRoom({}); // older views say nothing of it
         if (hasOwn && !rides)
             TakeCamera(*navigator, *own);
         else if (actor && !m_view.GetCameraMap().IsEmpty())
             TakeCamera(*navigator, *actor->CreatePropertySet());
-        if (m_bZoomFit) navigator->ZoomAll(*navigator->GetCamera());
+        if (m_bZoomFit) {
+            m_viewport.SetRoom({});
+            navigator->ZoomAll(*navigator->GetCamera());
+        }
         const LitRef<CLitCamera> after(navigator->GetCamera()->Clone());
+        m_room = m_viewport.GetRoom();
         *navigator->GetCamera() = *before;
+        m_viewport.ReturnToRoom(roomBefore);
         if (followsObjects) {
             const LitUntrackedChange untracked(m_core.GetKeyframer());
             m_objects->Undo();
@@ -333,7 +339,19 @@ private:
         if (!IsOrdinary() && m_core.IsAnimationMode() && !m_core.IsViewInAnimation() &&
             !navigator->GetProjectionOfAnimation())
             navigator->SetProjectionOfAnimation(before->IsPerspective());
-        navigator->MoveTo(*after);
+        navigator->MoveTo(*after, m_room);
+    }
+
+    // For texts that weren't there before.
+    void GiveRoom() {
+        CLitNavigator* const navigator = m_viewport.GetNavigator();
+        if (IsLayer() || !navigator || !navigator->GetCamera()) return;
+        const LitWindowRoom before = m_viewport.GetRoom();
+        m_viewport.ReturnToRoom(m_room);
+        if (!m_bSmooth || !m_viewport.TakeRoom()) return;
+        const LitWindowRoom room = m_viewport.GetRoom();
+        m_viewport.ReturnToRoom(before);
+        navigator->MoveTo(*LitRef<CLitCamera>(navigator->GetCamera()->Clone()), room);
     }
 
     void PublishPlaces() const {
@@ -370,6 +388,7 @@ private:
     const LitRef<CLitCmdChangePropertyMap> m_hidden =
         LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
     std::map<CLitModifiable*, QString> m_identifiers;
+    LitWindowRoom m_room;
 };
 
 CLitCmdChangeView::CLitCmdChangeView(CLitViewport* viewport) : m_pViewport(viewport) {}

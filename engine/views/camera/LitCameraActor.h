@@ -88,12 +88,15 @@ public:
     float GetFieldOfView() const { return m_fFov; }
     float GetHeight() const { return m_fHeight; }
     /// @}
+    /// A LitWindowRoom as text.
+    const QString& GetRoom() const { return m_strRoom; }
 
     /// Properties
     /// @{
     void SetPerspective(CLitProp<bool>* property) override;
     void SetHeight(CLitPropNumerical<float>* property) override;
     void SetFov(CLitPropNumerical<float>* property) override;
+    void SetRoom(CLitPropString* property) override;
     void SetInterpolationMode(CLitPropEnum* property) override;
     /// Between keys the camera circles around its target.
     void SetArcball(CLitProp<bool>* property);

@@ -18,6 +18,7 @@
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Xml.h"
 
 #include <QScopeGuard>
@@ -55,6 +56,12 @@ void CLitCameraActor::SetHeight(CLitPropNumerical<float>* property) {
 void CLitCameraActor::SetFov(CLitPropNumerical<float>* property) {
     CLitCameraModifiers::SetFov(property);
     CLitDispatcher<CLitIObsCamera>::Send(&CLitIObsCamera::OnCameraFovChanged, this, property);
+}
+
+void CLitCameraActor::SetRoom(CLitPropString* property) {
+    if (!property || property->GetValue() == GetRoom()) return;
+    CLitCameraModifiers::SetRoom(property);
+    UpdateLocation();
 }
 
 void CLitCameraActor::SetFreedom(bool& freedom, const CLitProp<bool>* property) {
@@ -166,7 +173,6 @@ LitRef<CLitIModifier> CLitCameraActor::FindModifier(std::int32_t id, bool all) {
 void CLitCameraActor::CaptureFromViewport() {
     CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
-    const CLitNavigator::Seen seen(navigator);
     if (navigator) ApplyStateUntracked(*navigator->CreatePropertySet());
     m_fDistCOI = GetAnchorDistance();
 }
@@ -254,9 +260,8 @@ LitRef<CLitPropertySet> CLitCameraActor::MakeRestFromViewport() const {
     const LitRef<CLitPropertySet> rest = LitClone(*GetNeutralSet());
     const CLitViewport* const viewport = m_pVornic->GetCurrentViewport();
     CLitModifierList modifiers;
-    CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
-    const CLitNavigator::Seen seen(navigator);
-    if (navigator) navigator->AppendCameraModifiers(modifiers, true);
+    if (CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr)
+        navigator->AppendCameraModifiers(modifiers, true);
     for (const LitRef<CLitIModifier>& modifier : modifiers) {
         const LitRef<CLitProperty> value(modifier->GetProperty());
         const auto* const location = dynamic_cast<const CLitPropLocation*>(value.get());
@@ -279,6 +284,7 @@ void CLitCameraActor::FitRest() {
     CLitNavigator& navigator = *m_pVornic->GetCurrentViewport()->GetNavigator();
     const CLitNavigator::View seen = navigator.GetView();
     m_pVornic->GetSceneManager()->GetSceneRoot(); // what has just come stands in its place
+    m_pVornic->GetCurrentViewport()->SetRoom({});
     navigator.ZoomAll(*navigator.GetCamera());
     SetNeutralSet(MakeRestFromViewport());
     navigator.SetView(seen);

@@ -2,6 +2,7 @@
 
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/values/LitUnit.h"
 
 namespace {
@@ -30,6 +31,10 @@ void CLitCameraModifiers::SetFov(CLitPropNumerical<float>* property) {
     if (property) m_fFov = property->GetValue();
 }
 
+void CLitCameraModifiers::SetRoom(CLitPropString* property) {
+    if (property) m_strRoom = property->GetValue();
+}
+
 LitRef<CLitIModifier> CLitCameraModifiers::MakePerspectiveModifier() {
     return LitBind<&CLitCameraModifiers::SetPerspective>(
         this, MakeHidden<CLitProp<bool>>(u"Navigator.Camera.Proj.Persp", m_bPerspective));
@@ -45,6 +50,11 @@ LitRef<CLitIModifier> CLitCameraModifiers::MakeFovModifier() {
         this, MakeHidden<CLitPropNumerical<float>>(u"Navigator.Camera.Fov", m_fFov));
 }
 
+LitRef<CLitIModifier> CLitCameraModifiers::MakeRoomModifier() {
+    return LitBind<&CLitCameraModifiers::SetRoom>(
+        this, MakeHidden<CLitPropString>(u"Navigator.Camera.Room", m_strRoom));
+}
+
 void CLitCameraModifiers::AppendCameraModifiers(CLitModifierList& list, bool all) {
     const auto append = [&list](const LitRef<CLitIModifier>& modifier) {
         if (modifier) list.push_back(modifier);
@@ -53,4 +63,5 @@ void CLitCameraModifiers::AppendCameraModifiers(CLitModifierList& list, bool all
     if (all || IsPerspective()) append(MakeFovModifier());
     if (all || !IsPerspective()) append(MakeHeightModifier());
     append(MakePerspectiveModifier());
+    append(MakeRoomModifier());
 }

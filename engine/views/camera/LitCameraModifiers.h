@@ -2,6 +2,9 @@
 
 #include "engine/scene/tree/LitModifiable.h"
 
+#include <QString>
+
+class CLitPropString;
 template <class T>
 class CLitProp;
 template <class T>
@@ -20,6 +23,8 @@ public:
     virtual void SetHeight(CLitPropNumerical<float>* property);
     /// Radians.
     virtual void SetFov(CLitPropNumerical<float>* property);
+    /// The window for which the picture was made, and the room that it gave to texts.
+    virtual void SetRoom(CLitPropString* property);
     /// @}
     virtual bool IsPerspective() const { return m_bPerspective; }
 
@@ -30,12 +35,19 @@ public:
     virtual LitRef<CLitIModifier> MakePerspectiveModifier();
     virtual LitRef<CLitIModifier> MakeHeightModifier();
     virtual LitRef<CLitIModifier> MakeFovModifier();
+    virtual LitRef<CLitIModifier> MakeRoomModifier();
     /// @}
-    /// Location, what the kind of projection needs (`all`: field of view and height), and the kind.
+    /// Location, what the kind of projection needs (`all`: field of view and height), the kind, and
+    /// the room for texts.
     void AppendCameraModifiers(CLitModifierList& list, bool all);
+    /// Of their properties.
+    static constexpr QStringView NAMES[] = {
+        u"Actor.Location", u"Navigator.Camera.Fov", u"Navigator.Camera.Height",
+        u"Navigator.Camera.Proj.Persp", u"Navigator.Camera.Room"};
 
 protected:
     bool m_bPerspective = true;
     float m_fHeight = 1.0f;
     float m_fFov = 1.0f;
+    QString m_strRoom;
 };

@@ -114,20 +114,6 @@ public:
         const Sheet m_sheet;
         const bool m_bKeptGliding;
     };
-    /// While one lives, the camera by itself shows what is seen: also the room that the window
-    /// gives to texts is its own. Whoever keeps a camera keeps this one.
-    class Seen {
-    public:
-        /// Null has no effect.
-        explicit Seen(CLitNavigator* navigator);
-        ~Seen();
-        Seen(const Seen&) = delete;
-        Seen& operator=(const Seen&) = delete;
-
-    private:
-        LitRef<CLitNavigator> m_navigator;
-        View m_view;
-    };
     /// While one lives, the user goes through the time step by step: he keeps what he has turned or
     /// zoomed to. Play, a marker or a view brings the next picture.
     class Stepping {
@@ -271,7 +257,7 @@ public:
     /// meanwhile finds the camera there at once.
     /// @{
     /// From where it is to the place and projection of another camera.
-    void MoveTo(const CLitCamera& target);
+    void MoveTo(const CLitCamera& target, const LitWindowRoom& room = {});
     /// 1 fits the whole scene, 2 the selection, 0 leaves the distance.
     /// @{
     void OrientCamera(const sglVec3f& eye, const sglVec3f& direction, const sglVec3f& up, int fit);
@@ -320,6 +306,7 @@ public:
     void SetPerspective(CLitProp<bool>* property) override;
     void SetHeight(CLitPropNumerical<float>* property) override;
     void SetFov(CLitPropNumerical<float>* property) override;
+    void SetRoom(CLitPropString* property) override;
     void SetCameraLocation(CLitPropLocation* property);
     /// Shows what a camera actor sees from its new place. While an animation plays, a camera that
     /// the user has taken elsewhere comes back gently.
@@ -336,6 +323,7 @@ public:
     LitRef<CLitIModifier> MakePerspectiveModifier() override;
     LitRef<CLitIModifier> MakeHeightModifier() override;
     LitRef<CLitIModifier> MakeFovModifier() override;
+    LitRef<CLitIModifier> MakeRoomModifier() override;
     void AddCompassProperties(CLitPropertySet& set);
     float GetFlySpeed() const { return m_fFlySpeed; }
     /// Changes of the properties don't reach the camera.
@@ -389,7 +377,7 @@ private:
     /// another.
     void Rescale(CLitCamera& camera, double scale, const QPointF& before, const QPointF& after,
                  double depth);
-    void TakeRoom(LitTextRoom& room, bool stepsBack);
+    void StepBackFor(LitTextRoom& room);
     void CenterTarget();
     double GetStepsBack(const CLitCamera& camera, double scale) const;
     std::optional<sglVec3f> FindSurface(const QPoint& pixel) const;

@@ -464,17 +464,16 @@ void CLitNavigator::ZoomToSphereSmooth(const sglVec3f& center, float radius, boo
     ZoomToSphere(*m_camera, center, radius, GetRoom(*m_pViewport), defaultFieldOfView, fitPlanes);
     if (withTexts) {
         room.m_shown = room.TakeInAll(*m_pViewport);
-        TakeRoom(room, true);
+        StepBackFor(room);
     }
     from.Widen(zoom / m_pViewport->GetSeenZoom());
     Glide(from, GetView());
     if (redraw && m_pViewport) m_pViewport->Redraw();
 }
 
-// The room becomes the camera's own: a wider lens or, stepping back, the way away from the model.
-// Texts keep their size, and with perspective what they belong to moves by more or less than the
-// middle does. Hence step by step.
-void CLitNavigator::TakeRoom(LitTextRoom& room, bool stepsBack) {
+// The room becomes the camera's own. Texts keep their size, and with perspective what they belong
+// to moves by more or less than the middle does. Hence step by step.
+void CLitNavigator::StepBackFor(LitTextRoom& room) {
     constexpr int STEPS = 6;
     constexpr double MOST_MORE = 1.5, LEAST = 0.001;
     if (LitShowsPaper(*m_pViewport)) return;
@@ -486,14 +485,9 @@ void CLitNavigator::TakeRoom(LitTextRoom& room, bool stepsBack) {
         if (std::max({scale - 1, std::abs(double(x)), std::abs(double(y))}) < LEAST) return;
         // There isn't enough for all.
         if (step > 0 && scale > MOST_MORE) return;
-        if (!stepsBack) {
-            View view = GetView();
-            view.Widen(scale);
-            SetProjection(view);
-        }
         const QSizeF size = m_pViewport->GetSize();
         const sglVec3f target = m_camera->GetTargetPosition();
-        Rescale(*m_camera, stepsBack ? scale : 1, {size.width() / 2, size.height() / 2},
+        Rescale(*m_camera, scale, {size.width() / 2, size.height() / 2},
                 {(0.5 - x) * size.width(), (0.5 - y) * size.height()},
                 m_camera->GetTargetDistance());
         m_camera->SetTargetDistance(m_camera->GetFrame().PointToLocal(target).z);
@@ -502,22 +496,6 @@ void CLitNavigator::TakeRoom(LitTextRoom& room, bool stepsBack) {
         room.Follow(*m_pViewport);
         room.m_shown = room.Fit(*m_pViewport);
     }
-}
-
-CLitNavigator::Seen::Seen(CLitNavigator* navigator) {
-    CLitViewport* const viewport = navigator ? navigator->m_pViewport : nullptr;
-    if (!viewport || !navigator->m_camera || LitShowsPaper(*viewport) ||
-        viewport->GetTextRoom().m_shown == LitSheetPart())
-        return;
-    m_navigator = LitRef(navigator);
-    m_view = navigator->GetView();
-    LitTextRoom room = viewport->GetTextRoom();
-    room.Note(*viewport);
-    navigator->TakeRoom(room, false);
-}
-
-CLitNavigator::Seen::~Seen() {
-    if (m_navigator) m_navigator->SetView(m_view);
 }
 
 void CLitNavigator::ZoomAllNoAbort() {

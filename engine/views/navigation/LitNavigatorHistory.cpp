@@ -59,19 +59,10 @@ private:
 /// Redone, the view is the user's own again.
 class ChangeView final : public CLitCmdChangePropertyMap {
 public:
-    ChangeView(CLitPropertyManager* manager, CLitNavigator& navigator,
-               const CLitNavigator::View& start, const CLitNavigator::View& end)
-        : CLitCmdChangePropertyMap(manager),
-          m_navigator(&navigator),
-          m_bLook(end.m_bLook),
-          m_room(end.m_room),
-          m_former(start.m_room) {}
+    ChangeView(CLitPropertyManager* manager, CLitNavigator& navigator, bool look)
+        : CLitCmdChangePropertyMap(manager), m_navigator(&navigator), m_bLook(look) {}
 
     std::size_t GetObjectSize() const override { return sizeof(ChangeView); }
-    bool Swap() override {
-        std::swap(m_room, m_former);
-        return CLitCmdChangePropertyMap::Swap();
-    }
 
 protected:
     void SetValues(CLitPropertyManager& manager) override {
@@ -79,14 +70,12 @@ protected:
         if (!m_navigator->GetCamera()) return;
         CLitNavigator::View view = m_navigator->GetView();
         view.m_bLook = m_bLook;
-        view.m_room = m_room;
         m_navigator->SetView(view);
     }
 
 private:
     const LitRef<CLitNavigator> m_navigator;
     const bool m_bLook;
-    LitWindowRoom m_room, m_former;
 };
 
 } // namespace
@@ -143,7 +132,7 @@ void CLitNavigator::Record(const View& start) {
         modifier->GetProperty()->SetChanged(true);
         values->SetProperty(modifier->GetProperty());
     }
-    const auto command = LitMake<ChangeView>(core->GetPropertyManager(), *this, start, end);
+    const auto command = LitMake<ChangeView>(core->GetPropertyManager(), *this, end.m_bLook);
     command->GetMap().SetObjectSet(this, values);
     command->SetEdit(false);
 

@@ -207,6 +207,14 @@ CLitNavigator::View CLitNavigator::Blend(const View& from, const View& to, float
     view.m_location.SetAttachedFrameCopy(target);
     view.m_dFieldOfView = std::lerp(from.m_dFieldOfView, to.m_dFieldOfView, double(u));
     view.m_dOrthoSize = std::lerp(from.m_dOrthoSize, to.m_dOrthoSize, double(u));
+    // What is seen in a window of another size gets its room when it is there.
+    const LitSheetPart &room = from.m_room.m_shown,
+                       next = to.m_room.m_window == from.m_room.m_window ? to.m_room.m_shown
+                                                                         : LitSheetPart();
+    view.m_room = {
+        from.m_room.m_window,
+        {std::lerp(room.m_fZoom, next.m_fZoom, u),
+         {std::lerp(room.m_pan[0], next.m_pan[0], u), std::lerp(room.m_pan[1], next.m_pan[1], u)}}};
     return view;
 }
 
@@ -239,15 +247,13 @@ void CLitNavigator::Glide(const View& from, const View& to) {
     m_pViewport->Redraw();
 }
 
-void CLitNavigator::MoveTo(const CLitCamera& target) {
+void CLitNavigator::MoveTo(const CLitCamera& target, const LitWindowRoom& room) {
     if (!m_camera || !m_pViewport) return;
     RecordMove();
     m_bLook = false;
-    const double zoom = m_pViewport->GetSeenZoom();
-    m_pViewport->SetRoom({});
-    View from = GetView();
-    from.Widen(zoom / m_pViewport->GetSeenZoom());
-    Glide(from, GetViewOf(target));
+    View to = GetViewOf(target);
+    to.m_room = room;
+    Glide(GetView(), to);
 }
 
 void CLitNavigator::SetCamera(const LitForwardRef<CLitCamera>& camera, bool redraw) {

@@ -94,6 +94,12 @@ void CLitNavigator::SetFov(CLitPropNumerical<float>* property) {
         SetFieldOfView(*m_camera, m_fFormerFov);
 }
 
+void CLitNavigator::SetRoom(CLitPropString* property) {
+    if (!property || !m_pViewport || IsUserBusy()) return;
+    m_pViewport->ReturnToRoom(
+        LitWindowRoom::FromText(property->GetValue(), m_pViewport->GetPixelRatio()));
+}
+
 void CLitNavigator::SetCameraLocation(CLitPropLocation* property) {
     if (!property || !m_camera || !m_pViewport || IsUserBusy()) return;
     if (m_camera->GetLocation() == property->GetValue()) return;
@@ -137,7 +143,10 @@ void CLitNavigator::FollowCamera(const CLitCameraActor& camera, CLitPropLocation
     m_fFollowedTime = time;
     if (KeepsLook() || (goesOn && IsShown() && IsBusy())) return m_followed.reset();
     m_bLook = false;
-    m_pViewport->SetRoom({});
+    // A picture that moves would change its size time and again.
+    if (!plays)
+        m_pViewport->ReturnToRoom(
+            LitWindowRoom::FromText(camera.GetRoom(), m_pViewport->GetPixelRatio()));
     // The kind of projection stays the user's.
     const CLitVornic* const core = m_pViewport->GetVornic();
     const bool isAnimation = core && core->IsAnimationMode() && !core->IsChangingView();
@@ -214,6 +223,14 @@ LitRef<CLitIModifier> CLitNavigator::MakeFovModifier() {
                           IsPerspective() ? float(m_camera->GetFieldOfView()) : m_fFormerFov));
 }
 
+LitRef<CLitIModifier> CLitNavigator::MakeRoomModifier() {
+    return LitBind<&CLitNavigator::SetRoom>(
+        this, Make<CLitPropString>(u"Navigator.Camera.Room",
+                                   m_pViewport
+                                       ? m_pViewport->GetRoom().ToText(m_pViewport->GetPixelRatio())
+                                       : QString()));
+}
+
 LitRef<CLitIModifier> CLitNavigator::MakeFlySpeedModifier() {
     return LitBind<&CLitNavigator::SetFlySpeed>(this,
                                                 Make<Float>(u"Navigator.Fly.Speed", m_fFlySpeed));
@@ -282,9 +299,7 @@ void CLitNavigator::SetShown(bool on) {
 
 // Objects return to their values at rest; the user's view stays.
 void CLitNavigator::ResetToNeutral(std::int32_t id) {
-    static const std::array view{GetId(u"Actor.Location"), GetId(u"Navigator.Camera.Proj.Persp"),
-                                 GetId(u"Navigator.Camera.Height"), GetId(u"Navigator.Camera.Fov")};
-    if (std::find(view.begin(), view.end(), id) == view.end())
+    if (std::ranges::find(NAMES, id, GetId) == std::end(NAMES))
         CLitCameraModifiers::ResetToNeutral(id);
 }
 

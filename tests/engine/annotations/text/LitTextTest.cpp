@@ -206,29 +206,33 @@ TEST_F(LitTextTest, HasItsRoomUntilAnotherPictureComes) {
     EXPECT_EQ(m_viewport->GetSeenZoom(), 1);
 }
 
-TEST_F(LitTextTest, IsWholeInAViewThatKeepsWhatIsSeen) {
+TEST_F(LitTextTest, IsWholeInAViewThatWasMadeInAnyWindow) {
     CLitPreferences::GetInstance().SetShowPaper(false);
     const auto part = AddMesh("Plate", 0, 0);
     const auto near = AddText("Hinge of the lid", part.get(), {}, {0.6f, 0, 2}),
                far = AddText("Lid", part.get(), {}, {-0.5f, 0.7f, -1});
-    for (const bool perspective : {false, true}) {
-        m_viewport->OnSize(SIZE.width(), SIZE.height());
-        LookFromFront();
-        m_viewport->GetCamera()->SetPerspectiveMode(perspective);
-        Look();
-        m_viewport->OnSize(250, 180);
-        const QImage before = Look();
-        ASSERT_GT(m_viewport->GetSeenZoom(), 1.1);
-        const LitForwardRef<CLitView> view = GetManager().CaptureView();
-        EXPECT_EQ(CountDifferences(Look(), before), 0);
-
-        MoveCamera(3, 2);
-        GetManager().ApplyView(view);
-        Look();
-        EXPECT_EQ(m_viewport->GetSeenZoom(), 1);
-        for (const auto& text : {near, far})
-            EXPECT_TRUE(QRectF(-1, -1, 252, 182).contains(GetBox(*text))) << perspective;
-    }
+    const QSize sizes[] = {SIZE, {250, 180}, {300, 400}};
+    for (const bool perspective : {false, true})
+        for (const QSize& made : sizes) {
+            m_viewport->OnSize(SIZE.width(), SIZE.height());
+            LookFromFront();
+            m_viewport->GetCamera()->SetPerspectiveMode(perspective);
+            Look();
+            m_viewport->OnSize(made.width(), made.height());
+            const QImage before = Look();
+            const LitForwardRef<CLitView> view = GetManager().CaptureView();
+            for (const QSize& size : sizes) {
+                m_viewport->OnSize(size.width(), size.height());
+                MoveCamera(3, 2);
+                GetManager().ApplyView(view);
+                const QImage after = Look();
+                for (const auto& text : {near, far})
+                    EXPECT_TRUE(
+                        QRectF(-1, -1, size.width() + 2, size.height() + 2).contains(GetBox(*text)))
+                        << perspective << made.width() << " " << size.width();
+                EXPECT_TRUE(size != made || CountDifferences(after, before) == 0);
+            }
+        }
 }
 
 TEST_F(LitTextTest, IsSeenAgainWithAllTheRest) {

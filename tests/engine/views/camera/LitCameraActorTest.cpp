@@ -205,6 +205,7 @@ TEST_F(LitCameraActorTest, OffersWhatItsKindOfPathNeeds) {
                      "Actor.Location",
                      "Navigator.Camera.Fov",
                      "Navigator.Camera.Proj.Persp",
+                     "Navigator.Camera.Room",
                      "Anchor.2",
                      "Anchor.1"};
     EXPECT_EQ(GetKeys(false), plain);
