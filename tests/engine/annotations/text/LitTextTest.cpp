@@ -1,3 +1,4 @@
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
@@ -257,6 +258,26 @@ TEST_F(LitTextTest, IsSeenAgainWithAllTheRest) {
     ASSERT_TRUE(window.contains(GetBox(*remote)));
     CLitUICommands(m_viewport.get(), m_core.get()).ZoomFitAll();
     EXPECT_TRUE(window.adjusted(-1, -1, 1, 1).contains(GetBox(*text) | GetBox(*remote)));
+}
+
+TEST_F(LitTextTest, LeavesTheModelItsRoom) {
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    GetManager().SetCameraSmoothTime(0);
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("Lid", part.get(), {}, {0, 3, 0});
+    m_viewport->OnSize(400, 400);
+    MoveCamera(0, 8);
+    Look();
+    CLitUICommands(m_viewport.get(), m_core.get()).ZoomFitAll();
+    Look();
+    m_viewport->OnSize(SIZE.width(), SIZE.height());
+    Look();
+    const CLitBBox box = part->GetWorldBound();
+    const auto projection = LitViewProjection::Of(m_viewport.get());
+    const sglVec2f low = projection->Project(box.min), high = projection->Project(box.max);
+    EXPECT_TRUE(
+        QRectF(-1, -1, SIZE.width() + 2, SIZE.height() + 2)
+            .contains(GetBox(*text) | QRectF(low.x, high.y, high.x - low.x, low.y - high.y)));
 }
 
 TEST_F(LitTextTest, LinesKeepClearOfEachOther) {
