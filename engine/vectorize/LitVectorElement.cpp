@@ -55,6 +55,20 @@ LitVectoPaint ResolvePaint(const CLitVectorStyle& style, float alpha) {
     return paint;
 }
 
+bool IsStrokeBelow(const CLitVectorStyle& style) { return style.m_strokeBelowFill.value_or(false); }
+
+/// Calls what paints the fill and the stroke, the upper one last. `fill` is told whether the stroke
+/// leaves its border free.
+template <class Fill, class Stroke>
+void PaintInOrder(const CLitVectorStyle& style, const LitVectoPaint& paint, Fill fill,
+                  Stroke stroke) {
+    const bool hasStroke = paint.m_stroke && paint.m_stroke->m_fWidth > 0;
+    const bool isBelow = IsStrokeBelow(style);
+    if (hasStroke && isBelow) stroke();
+    if (paint.m_fill) fill(!hasStroke || isBelow);
+    if (hasStroke && !isBelow) stroke();
+}
+
 /// The thinnest lines stay visible.
 float GetDrawnWidth(const CLitVectoLineStyle& stroke, const LitVectorPlace& place) {
     return std::max(stroke.m_fWidth, 0.1f) * place.m_fLineScale;
@@ -276,14 +290,18 @@ void CLitVectorElementPath::AddToMesh(CLitVectorMeshBuilder& builder,
     const LitVectoPaint paint = GetPaint(style, 1);
     const std::vector<LitContour> contours =
         MapPoints(m_subpaths, [&](const sglVec3f& point) { return place.Transform(point); });
-    if (paint.m_fill)
-        builder.AddTriangles(TessellateContours(contours, paint.m_fillRule), *paint.m_fill);
-    if (paint.m_stroke && paint.m_stroke->m_fWidth > 0)
-        builder.AddLines(contours, m_bClosed, paint.m_stroke->m_color,
-                         GetDrawnWidth(*paint.m_stroke, place),
-                         ScaleDashes(style, place.m_fLineScale));
-    else if (paint.m_fill && builder.IsSmooth())
-        builder.AddEdges(contours, true, *paint.m_fill);
+    PaintInOrder(
+        style, paint,
+        [&](bool hasSeenBorder) {
+            builder.AddTriangles(TessellateContours(contours, paint.m_fillRule), *paint.m_fill);
+            if (hasSeenBorder && builder.IsSmooth())
+                builder.AddEdges(contours, true, *paint.m_fill);
+        },
+        [&] {
+            builder.AddLines(contours, m_bClosed, paint.m_stroke->m_color,
+                             GetDrawnWidth(*paint.m_stroke, place),
+                             ScaleDashes(style, place.m_fLineScale));
+        });
 }
 
 // What is cut has no stroke along the border, but its fill reaches that far: so these go apart.
@@ -312,8 +330,8 @@ LitRef<CLitVectorElement> CLitVectorElementPath::Trim(const CLitVectorWindow& wi
     if (stroke->m_subpaths.empty()) return fill;
     if (fill->m_subpaths.empty()) return stroke;
     const auto both = LitMake<CLitVectorGroup>();
-    both->AddChild(fill);
-    both->AddChild(stroke);
+    both->AddChild(IsStrokeBelow(style) ? stroke : fill);
+    both->AddChild(IsStrokeBelow(style) ? fill : stroke);
     return both;
 }
 
@@ -368,28 +386,34 @@ void CLitVectorElementText::AddToMesh(CLitVectorMeshBuilder& builder,
                                       const LitVectorPlace& place) const {
     const CLitVectorStyle style = Inherit(place.m_style);
     const LitVectoPaint paint = ResolvePaint(style, 1);
-    if (paint.m_fill && !paint.m_stroke && builder.IsSmooth())
-        return builder.AddSmoothText({m_glyphs, place.m_matrix * sglMatrixf::translation(m_start),
-                                      GetLineHeight(), *paint.m_fill});
-
-    const float em = m_style.GetFontSize();
-    std::vector<sglVec3f> triangles;
-    std::vector<LitContour> outlines;
-    for (const VectorGlyph& glyph : m_glyphs->GetGlyphs().m_glyphs) {
-        const auto toDrawing = [&](const sglVec2f& point) {
+    const auto placeGlyph = [&](const VectorGlyph& glyph, const std::vector<sglVec2f>& points,
+                                std::vector<sglVec3f>& placed) {
+        for (const sglVec2f& point : points) {
             const sglVec2f inLine = glyph.m_position + point;
-            return place.Transform(m_start + sglVec3f{inLine.x, -inLine.y, 0} * em);
-        };
-        std::ranges::transform(glyph.m_shape->m_triangles, std::back_inserter(triangles),
-                               toDrawing);
-        if (!paint.m_stroke) continue;
-        for (const std::vector<sglVec2f>& outline : glyph.m_shape->m_outlines)
-            std::ranges::transform(outline, std::back_inserter(outlines.emplace_back()), toDrawing);
-    }
-    if (paint.m_fill) builder.AddTriangles(triangles, *paint.m_fill);
-    if (paint.m_stroke && paint.m_stroke->m_fWidth > 0)
-        builder.AddLines(outlines, true, paint.m_stroke->m_color,
-                         GetDrawnWidth(*paint.m_stroke, place), {});
+            placed.push_back(place.Transform(m_start + sglVec3f{inLine.x, -inLine.y, 0} *
+                                                           m_style.GetFontSize()));
+        }
+    };
+    PaintInOrder(
+        style, paint,
+        [&](bool hasSeenBorder) {
+            if (hasSeenBorder && builder.IsSmooth())
+                return builder.AddSmoothText({m_glyphs,
+                                              place.m_matrix * sglMatrixf::translation(m_start),
+                                              GetLineHeight(), *paint.m_fill});
+            std::vector<sglVec3f> triangles;
+            for (const VectorGlyph& glyph : m_glyphs->GetGlyphs().m_glyphs)
+                placeGlyph(glyph, glyph.m_shape->m_triangles, triangles);
+            builder.AddTriangles(triangles, *paint.m_fill);
+        },
+        [&] {
+            std::vector<LitContour> outlines;
+            for (const VectorGlyph& glyph : m_glyphs->GetGlyphs().m_glyphs)
+                for (const std::vector<sglVec2f>& outline : glyph.m_shape->m_outlines)
+                    placeGlyph(glyph, outline, outlines.emplace_back());
+            builder.AddLines(outlines, true, paint.m_stroke->m_color,
+                             GetDrawnWidth(*paint.m_stroke, place), {});
+        });
 }
 
 // Pictures

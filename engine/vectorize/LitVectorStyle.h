@@ -37,6 +37,8 @@ struct CLitVectorStyle {
     std::optional<CLitColor> m_strokeColor;
     std::optional<float> m_strokeWidth;
     std::optional<float> m_strokeOpacity;
+    /// The fill covers the inner half of the stroke, as in names with a halo.
+    std::optional<bool> m_strokeBelowFill;
     std::optional<QString> m_fontFamily;
     /// False is unset: nothing takes back the weight or slant of a group.
     /// @{

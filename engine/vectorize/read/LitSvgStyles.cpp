@@ -251,6 +251,10 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
         style.m_fillOpacity = ParseOpacity(value);
     } else if (name == u"stroke-opacity") {
         style.m_strokeOpacity = ParseOpacity(value);
+    } else if (name == u"paint-order") {
+        // What isn't named comes after what is.
+        const qsizetype fill = value.indexOf(u"fill"), stroke = value.indexOf(u"stroke");
+        style.m_strokeBelowFill = stroke >= 0 && (fill < 0 || stroke < fill);
     } else if (name == u"font-size") {
         if (const auto size = ParseFontSize(value, style.GetFontSize())) style.m_fontSize = size;
     } else if (name == u"font-family") {

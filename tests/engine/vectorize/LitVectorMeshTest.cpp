@@ -32,6 +32,15 @@ protected:
         return picture.mirrored();
     }
 
+    int CountPixels(const QColor& color) const {
+        const QImage picture = Grab().convertToFormat(QImage::Format_RGB32);
+        int count = 0;
+        for (int y = 0; y < kSize; ++y)
+            for (int x = 0; x < kSize; ++x)
+                count += picture.pixel(x, y) == color.rgb();
+        return count;
+    }
+
     /// The pixels that differ from the toolkit's rendering of the file where that is plain.
     int CountWrongPixels() const {
         QImage wanted(kSize, kSize, QImage::Format_RGB32);
@@ -128,6 +137,19 @@ TEST_F(VectorDrawing, WideLinesFillTheirCornersButDontGrowAtTheirEnds) {
              <path d='M48 10L90 80H6z'/><path d='M30 95h30v-30'/></g>)");
     Draw(*drawing, true);
     EXPECT_EQ(CountWrongPixels(), 0);
+}
+
+TEST_F(VectorDrawing, NamesWithAHaloStayReadable) {
+    const auto drawing = m_folder.Read(R"(<rect width='96' height='96' fill='blue'/>
+        <g stroke='white' stroke-width='12' paint-order='stroke'>
+          <text x='10' y='45' font-family='Arial' font-size='50' font-weight='bold'>II</text>
+          <path d='M50 60h30v30h-30z' fill='red' style='paint-order:markers stroke fill'/>
+          <path d='M10 60h20v20h-20z' fill='red' style='paint-order:normal'/></g>)");
+    for (const bool smooth : {false, true}) {
+        Draw(*drawing, smooth);
+        EXPECT_GT(CountPixels(Qt::black), 300) << smooth;
+        EXPECT_NEAR(CountPixels(Qt::red), 30 * 30 + 8 * 8, 20) << smooth;
+    }
 }
 
 TEST_F(VectorDrawing, BatchesAreFewAndKeepThePaintingOrder) {
