@@ -16,13 +16,22 @@
 
 namespace {
 
-/// A keyword or hexadecimal digits, as the toolkit reads them.
+/// A keyword or "#aarrggbb", as the toolkit reads them.
 std::optional<CLitColor> ParseNamedColor(const QString& name) {
-    if (name == u"transparent") return CLitColor(0, 0, 0, 0);
     const QColor color(name);
-    if (!color.isValid() || color.alpha() != 255) return {};
+    if (!color.isValid()) return {};
     return CLitColor(std::uint8_t(color.red()), std::uint8_t(color.green()),
-                     std::uint8_t(color.blue()));
+                     std::uint8_t(color.blue()), std::uint8_t(color.alpha()));
+}
+
+/// With or without two digits for the opacity at the end, or with one digit for two.
+std::optional<CLitColor> ParseHexColor(QString digits) {
+    if (digits.size() == 3 || digits.size() == 4)
+        for (qsizetype i = digits.size(); i-- > 0;)
+            digits.insert(i, digits[i]);
+    if (digits.size() == 6) digits += u"ff";
+    if (digits.size() != 8) return {};
+    return ParseNamedColor(u'#' + digits.right(2) + digits.left(6));
 }
 
 bool IsCurrentColor(const QString& text) {
@@ -313,9 +322,7 @@ std::optional<CLitColor> CLitSvgStyles::ParseColor(const QString& text) const {
         return ParseRgbComponents(lower.mid(place + 3));
     if (const qsizetype place = lower.indexOf(u"hsl"); place >= 0)
         return ParseHslComponents(lower.mid(place + 3));
-    if (hash < 0) return ParseNamedColor(lower);
-    const qsizetype digits = lower.size() - hash - 1;
-    return digits == 3 || digits == 6 ? ParseNamedColor(lower.mid(hash)) : std::nullopt;
+    return hash < 0 ? ParseNamedColor(lower) : ParseHexColor(lower.mid(hash + 1));
 }
 
 void CLitSvgStyles::ParseStyleSheet(const QString& text) {

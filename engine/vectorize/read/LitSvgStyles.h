@@ -39,8 +39,8 @@ public:
                      const std::vector<QXmlStreamAttributes>& stops);
     /// What a pattern fills stays open.
     void AddPattern(const QString& id) { AddPaint(id, {CLitColor(0, 0, 0, 0), {}}); }
-    /// A keyword, "rgb(...)", "rgba(...)", "hsl(...)", "hsla(...)", "url(#gradient)", "#rgb" or
-    /// "#rrggbb"; of "light-dark(...)" the first.
+    /// A keyword, "rgb(...)", "rgba(...)", "hsl(...)", "hsla(...)", "url(#gradient)", "#rgb",
+    /// "#rgba", "#rrggbb" or "#rrggbbaa"; of "light-dark(...)" the first.
     std::optional<CLitColor> ParseColor(const QString& text) const;
 
 private:

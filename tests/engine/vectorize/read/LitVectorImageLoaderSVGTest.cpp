@@ -161,9 +161,10 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
         {"<rect fill='none' stroke='red' style='stroke-width:2'/>", "- ff0000ff 2"},
         {"<rect class='x' fill='rgb(1, 2,300)'/><rect class='c'/><rect class='d'/>",
          "0102ffff|ff0000ff|008080ff"},
+        {"<rect fill='#ff000080'/><rect style='fill:#F00C;stroke:#0f00'/>", "ff000080|ff0000cc"},
         {"<rect fill='#f80'/><rect fill='url(#same)'/><rect fill='url(#fade)'/>",
          "ff8800ff|123456ff|000000ff"},
-        {"<g fill='teal'><rect fill='#ff88'/><rect fill='url(#x)'/><rect fill='transparent'/>"
+        {"<g fill='teal'><rect fill='#ff888'/><rect fill='url(#x)'/><rect fill='transparent'/>"
          "<rect fill='rgba(9,9,9,0)'/><rect fill='url(#hatch)'/></g>",
          "008080ff|008080ff"},
         {"<rect fill='none'/><rect style='fill:NONE;stroke:red'/>", "- ff0000ff 1"},
