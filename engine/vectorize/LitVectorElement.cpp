@@ -298,9 +298,9 @@ void CLitVectorElementPath::AddToMesh(CLitVectorMeshBuilder& builder,
                 builder.AddEdges(contours, true, *paint.m_fill);
         },
         [&] {
-            builder.AddLines(contours, m_bClosed, paint.m_stroke->m_color,
-                             GetDrawnWidth(*paint.m_stroke, place),
-                             ScaleDashes(style, place.m_fLineScale));
+            builder.AddLines(
+                contours, m_bClosed, paint.m_stroke->m_color, GetDrawnWidth(*paint.m_stroke, place),
+                ScaleDashes(style, place.m_fLineScale), style.m_strokeRoundEnds.value_or(false));
         });
 }
 
@@ -317,6 +317,8 @@ LitRef<CLitVectorElement> CLitVectorElementPath::Trim(const CLitVectorWindow& wi
     fill->m_style = stroke->m_style = m_style;
     fill->m_style.m_strokeMode = stroke->m_style.m_fillMode = LitPaintMode::LIT_NONE;
     fill->m_bClosed = true;
+    // Round ends would reach over the border.
+    stroke->m_style.m_strokeRoundEnds = false;
     for (const Subpath& subpath : m_subpaths) {
         if (style.m_fillMode != LitPaintMode::LIT_NONE)
             if (Subpath rest = window.CutShape(subpath); rest.size() > 2)
@@ -412,7 +414,7 @@ void CLitVectorElementText::AddToMesh(CLitVectorMeshBuilder& builder,
                 for (const std::vector<sglVec2f>& outline : glyph.m_shape->m_outlines)
                     placeGlyph(glyph, outline, outlines.emplace_back());
             builder.AddLines(outlines, true, paint.m_stroke->m_color,
-                             GetDrawnWidth(*paint.m_stroke, place), {});
+                             GetDrawnWidth(*paint.m_stroke, place), {}, false);
         });
 }
 

@@ -20,21 +20,26 @@ CLitVectorMesh::Vertex MakeMeshVertex(const sglVec3f& point, const CLitColor& co
     return {{color.m_nRed, color.m_nGreen, color.m_nBlue, color.m_nAlpha}, {point.x, point.y}};
 }
 
-/// The line ends where it begins if it is closed.
-void AppendCorners(std::vector<CLitVectorMesh::Vertex>& corners, const LitContour& line,
-                   const CLitColor& color) {
-    constexpr float STRAIGHT = 0.98f; // flattened curves turn by less than 11 degrees
+/// The line ends where it begins if it is closed. It may be a single point.
+void AppendCorners(std::vector<CLitVectorMesh::Corner>& corners, const LitContour& line,
+                   const CLitColor& color, bool roundEnds) {
+    constexpr float LEAST_GAP = 0.002f; // below half a pixel on the widest lines
     const std::size_t last = line.size() - 1;
-    for (std::size_t i = line[0] == line[last] ? 0 : 1; i < last; ++i) {
+    const bool isClosed = last > 0 && line[0] == line[last];
+    for (std::size_t i = isClosed ? 0 : 1; i < last; ++i) {
         const sglVec3f in = line[i] - line[i ? i - 1 : last - 1], out = line[i + 1] - line[i];
-        if (in.dot(out) < STRAIGHT * in.length() * out.length())
-            corners.push_back(MakeMeshVertex(line[i], color));
+        const float cosine = in.dot(out) / (in.length() * out.length());
+        const float gap = std::sqrt(std::max(0.0f, (1 - cosine) / 2));
+        if (gap > LEAST_GAP) corners.push_back({MakeMeshVertex(line[i], color), gap});
     }
+    if (roundEnds && !isClosed)
+        for (const sglVec3f& end : {line[0], line[last]})
+            corners.push_back({MakeMeshVertex(end, color), 1});
 }
 
 /// Discs of that many pixels. GL's own points are squares with some drivers.
-void RoundCorners(const std::vector<CLitVectorMesh::Vertex>& corners, float width) {
-    constexpr int SIDES = 24;
+void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float width) {
+    constexpr float SEEN_GAP = 0.5f; // pixels
     sglMatrixf projection, modelView;
     GLint area[4] = {};
     glGetFloatv(GL_PROJECTION_MATRIX, projection.data());
@@ -42,12 +47,20 @@ void RoundCorners(const std::vector<CLitVectorMesh::Vertex>& corners, float widt
     glGetIntegerv(GL_VIEWPORT, area);
     const sglMatrixf toScreen = projection * modelView;
     const sglVec2f radius{width / float(area[2]), width / float(area[3])};
+    const int sides = width < 8 ? 8 : 24;
+    std::vector<sglVec2f> disc;
+    for (int i = 0; i < sides; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(sides);
+        disc.push_back({radius.x * std::cos(angle), radius.y * std::sin(angle)});
+    }
 
     glMatrixMode(GL_PROJECTION);
     glLoadIdentity();
     glMatrixMode(GL_MODELVIEW);
     glLoadIdentity();
-    for (const auto& [color, position] : corners) {
+    for (const auto& [vertex, gap] : corners) {
+        if (gap * width < SEEN_GAP) continue;
+        const auto& [color, position] = vertex;
         const sglVec4f place = toScreen * sglVec4f{position.x, position.y, 0, 1};
         const sglVec3f middle = sglVec3f{place.x, place.y, place.z} / place.w;
         if (!(place.w > 0) || std::abs(middle.x) > 1 + radius.x ||
@@ -55,11 +68,8 @@ void RoundCorners(const std::vector<CLitVectorMesh::Vertex>& corners, float widt
             continue;
         glColor4ubv(color.data());
         glBegin(GL_POLYGON);
-        for (int i = 0; i < SIDES; ++i) {
-            const float angle = 2 * std::numbers::pi_v<float> * float(i) / SIDES;
-            glVertex3f(middle.x + radius.x * std::cos(angle), middle.y + radius.y * std::sin(angle),
-                       middle.z);
-        }
+        for (const sglVec2f& offset : disc)
+            glVertex3f(middle.x + offset.x, middle.y + offset.y, middle.z);
         glEnd();
     }
     glMatrixMode(GL_PROJECTION);
@@ -223,12 +233,12 @@ void CLitVectorMeshBuilder::AddTriangles(const std::vector<sglVec3f>& corners,
 }
 
 void CLitVectorMeshBuilder::AddLines(const std::vector<LitContour>& contours, bool closed,
-                                     const CLitColor& color, float width,
-                                     std::vector<float> dashes) {
+                                     const CLitColor& color, float width, std::vector<float> dashes,
+                                     bool roundEnds) {
     const auto isFinite = [](float value) { return std::isfinite(value); };
     if (isFinite(width) && std::ranges::all_of(dashes, isFinite))
         AddContours({CLitVectorMesh::Kind::LIT_LINES, width, std::move(dashes)}, contours, closed,
-                    color);
+                    color, roundEnds);
 }
 
 void CLitVectorMeshBuilder::AddEdges(const std::vector<LitContour>& contours, bool closed,
@@ -238,7 +248,7 @@ void CLitVectorMeshBuilder::AddEdges(const std::vector<LitContour>& contours, bo
 
 void CLitVectorMeshBuilder::AddContours(const CLitVectorMesh::State& state,
                                         const std::vector<LitContour>& contours, bool closed,
-                                        const CLitColor& color) {
+                                        const CLitColor& color, bool roundEnds) {
     CLitBBox box(true);
     for (const LitContour& contour : contours)
         for (const sglVec3f& point : contour)
@@ -250,12 +260,12 @@ void CLitVectorMeshBuilder::AddContours(const CLitVectorMesh::State& state,
     for (LitContour line : contours) {
         if (closed && !line.empty()) line.push_back(line.front());
         line.erase(std::unique(line.begin(), line.end()), line.end());
-        if (line.size() < 2) continue;
+        if (line.empty()) continue;
         // On translucent lines they would be darker dots.
-        if (dashed)
-            batch.m_strips.push_back(int(line.size()));
-        else if (state.m_fWidth > 0 && color.m_nAlpha == 255)
-            AppendCorners(batch.m_corners, line, color);
+        if (!dashed && state.m_fWidth > 0 && color.m_nAlpha == 255)
+            AppendCorners(batch.m_corners, line, color, roundEnds);
+        if (line.size() < 2) continue;
+        if (dashed) batch.m_strips.push_back(int(line.size()));
         for (std::size_t i = 0; i < line.size(); ++i) {
             const bool joinsSegments = !dashed && i > 0 && i + 1 < line.size();
             batch.m_vertices.insert(batch.m_vertices.end(), joinsSegments ? 2 : 1,

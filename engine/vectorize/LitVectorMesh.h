@@ -58,13 +58,18 @@ public:
 
         auto operator<=>(const State&) const = default;
     };
+    /// Where solid lines turn, or have a round end.
+    struct Corner {
+        Vertex m_vertex;
+        /// The gap that the line has there, in its widths.
+        float m_fGap;
+    };
     struct Batch {
         State m_state;
         std::vector<Vertex> m_vertices = {};
         /// Vertex counts of dashed lines.
         std::vector<int> m_strips = {};
-        /// Where solid lines turn. They leave a notch there when they are wide.
-        std::vector<Vertex> m_corners = {};
+        std::vector<Corner> m_corners = {};
         std::vector<Text> m_texts = {};
         std::vector<Picture> m_pictures = {};
     };
@@ -96,7 +101,7 @@ public:
     bool IsSmooth() const { return m_bSmooth; }
     void AddTriangles(const std::vector<sglVec3f>& corners, const CLitColor& color);
     void AddLines(const std::vector<LitContour>& contours, bool closed, const CLitColor& color,
-                  float width, std::vector<float> dashes);
+                  float width, std::vector<float> dashes, bool roundEnds);
     void AddEdges(const std::vector<LitContour>& contours, bool closed, const CLitColor& color);
     void AddSmoothText(const CLitVectorMesh::Text& text);
     void AddPicture(const CLitVectorMesh::Picture& picture);
@@ -104,7 +109,7 @@ public:
 
 private:
     void AddContours(const CLitVectorMesh::State& state, const std::vector<LitContour>& contours,
-                     bool closed, const CLitColor& color);
+                     bool closed, const CLitColor& color, bool roundEnds = false);
     /// The earliest batch that may draw a shape within the box, which must not be empty.
     CLitVectorMesh::Batch& ChooseBatch(const CLitVectorMesh::State& state, const CLitBBox& box);
     QRect GetCells(const CLitBBox& box) const;

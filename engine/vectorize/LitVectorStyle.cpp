@@ -11,8 +11,9 @@ void CLitVectorStyle::InheritFrom(const CLitVectorStyle& parent) {
     inherit(&Style::m_color, &Style::m_lineFill, &Style::m_lineStroke, &Style::m_fillMode,
             &Style::m_fillColor, &Style::m_fillOpacity, &Style::m_fillRule, &Style::m_strokeMode,
             &Style::m_strokeColor, &Style::m_strokeWidth, &Style::m_strokeOpacity,
-            &Style::m_strokeBelowFill, &Style::m_fontFamily, &Style::m_bBold, &Style::m_bItalic,
-            &Style::m_fontSize, &Style::m_textAnchor, &Style::m_rightToLeft, &Style::m_dash);
+            &Style::m_strokeRoundEnds, &Style::m_strokeBelowFill, &Style::m_fontFamily,
+            &Style::m_bBold, &Style::m_bItalic, &Style::m_fontSize, &Style::m_textAnchor,
+            &Style::m_rightToLeft, &Style::m_dash);
 }
 
 int ClassifyStipplePattern(std::uint16_t pattern) {

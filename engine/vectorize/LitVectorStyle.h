@@ -37,6 +37,8 @@ struct CLitVectorStyle {
     std::optional<CLitColor> m_strokeColor;
     std::optional<float> m_strokeWidth;
     std::optional<float> m_strokeOpacity;
+    /// Of open lines; they are cut off square otherwise.
+    std::optional<bool> m_strokeRoundEnds;
     /// The fill covers the inner half of the stroke, as in names with a halo.
     std::optional<bool> m_strokeBelowFill;
     std::optional<QString> m_fontFamily;

@@ -260,6 +260,8 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
         style.m_fillOpacity = ParseOpacity(value);
     } else if (name == u"stroke-opacity") {
         style.m_strokeOpacity = ParseOpacity(value);
+    } else if (name == u"stroke-linecap") {
+        style.m_strokeRoundEnds = value == u"round";
     } else if (name == u"paint-order") {
         // What isn't named comes after what is.
         const qsizetype fill = value.indexOf(u"fill"), stroke = value.indexOf(u"stroke");

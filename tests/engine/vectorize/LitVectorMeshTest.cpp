@@ -139,6 +139,15 @@ TEST_F(VectorDrawing, WideLinesFillTheirCornersButDontGrowAtTheirEnds) {
     EXPECT_EQ(CountWrongPixels(), 0);
 }
 
+TEST_F(VectorDrawing, WideCurvesAreSmoothAndEndRoundWhereTheyAreToldTo) {
+    const auto drawing = m_folder.Read(
+        R"(<g fill='none' stroke='black' stroke-width='22' stroke-linecap='round'>
+             <path d='M15 80V48a33 33 0 0 1 66 0'/><path d='M48 80h.01'/>
+             <path d='M81 70v12' stroke-linecap='butt'/></g>)");
+    Draw(*drawing, true);
+    EXPECT_EQ(CountWrongPixels(), 0);
+}
+
 TEST_F(VectorDrawing, NamesWithAHaloStayReadable) {
     const auto drawing = m_folder.Read(R"(<rect width='96' height='96' fill='blue'/>
         <g stroke='white' stroke-width='12' paint-order='stroke'>
