@@ -82,7 +82,7 @@ void CMainFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
     if (!CLitLinkManager::LeadsToDocument(link)) return;
     // The same person reads on.
     m_newRecentFile = path;
-    CLitPWFrameWnd::OpenDocument(path);
+    FollowLink(path);
 }
 
 CLitOGLWnd* CMainFrame::CreateView() {

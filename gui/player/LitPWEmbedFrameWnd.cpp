@@ -164,14 +164,12 @@ void CLitPWEmbedFrameWnd::Detach() {
 // A document never takes the keyboard from the host, but keeps what the one before it had.
 void CLitPWEmbedFrameWnd::OpenDocument(const QString& path) {
     m_bHadKeyboard = m_embedding && m_embedding->hasKeyboard();
-    m_bFollowsLink = false;
     m_bAsksNobody = false;
     CLitPWFrameWnd::OpenDocument(path);
 }
 
 void CLitPWEmbedFrameWnd::FollowLink(const QString& path, bool byUser) {
-    OpenDocument(path);
-    m_bFollowsLink = true;
+    CLitPWFrameWnd::FollowLink(path);
     m_bAsksNobody = !byUser && (!m_bHasUser || IsCopy(path));
 }
 

@@ -78,7 +78,7 @@ protected:
     /// user goes on with it.
     bool MayClose();
     /// Hosts that name a document want to see no other.
-    bool IsDocumentKept() const override { return m_bFollowsLink; }
+    bool IsDocumentKept() const override { return IsFollowingLink(); }
     /// Full screen stays where the host has put the frame.
     bool AskForFullScreen() override { return false; }
     /// In a small place those panes step aside that would leave the view less than it needs.
@@ -128,8 +128,6 @@ private:
     QString m_copy;
     /// The user was in the view that goes with its document.
     bool m_bHadKeyboard = false;
-    /// To the document that is opened, or waits for it.
-    bool m_bFollowsLink = false;
     bool m_bAsksNobody = false;
     /// The user can't come back to the frame, and has work in it.
     bool m_bOffersToSave = false;

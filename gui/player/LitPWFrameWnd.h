@@ -59,6 +59,8 @@ public:
     /// Soon, when whoever asks is done. What is open stays until then, without playing. An empty
     /// path leaves an empty document.
     virtual void OpenDocument(const QString& path);
+    /// Likewise, for a link of the open document.
+    void FollowLink(const QString& path);
     /// Of what is open or about to be.
     const QString& GetDocumentPath() const { return m_path; }
     /// A document is being read.
@@ -156,6 +158,8 @@ protected:
     void OfferToSaveLast();
     /// This document comes back, with all that was changed in it, when the next one can't be read.
     virtual bool IsDocumentKept() const { return false; }
+    /// One of its links led to the document that is opened, or waits for it.
+    bool IsFollowingLink() const { return m_bFollowsLink; }
     /// The path is another one.
     virtual void OnPathChanged() {}
     /// The document was read, and is shown as far as it could be.
@@ -264,6 +268,7 @@ private:
     QString m_path;
     /// The document of that path waits to be read.
     bool m_bPathWaits = false;
+    bool m_bFollowsLink = false;
     bool m_bOpening = false;
     /// Null, or the one that isn't drawn.
     LitRef<CLitVornic> m_stillCore;

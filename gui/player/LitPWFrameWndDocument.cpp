@@ -55,13 +55,16 @@ void CLitPWFrameWnd::AnnounceCore() {
 }
 
 void CLitPWFrameWnd::CreateVornic() {
-    // The chapters of a handbook often have the same password, and lead back to it.
+    // The chapters of a handbook often have the same password, and lead back to it. What is opened
+    // otherwise has nothing to do with it.
     QStringList passwords, shown;
     if (const CLitIOManager* const io = m_core ? m_core->GetIOManager() : nullptr) {
         passwords = io->GetKnownPasswords();
-        shown = io->m_shownBefore;
-        shown.removeAll(io->GetDocumentPath());
-        shown.prepend(io->GetDocumentPath());
+        if (m_bFollowsLink) {
+            shown = io->m_shownBefore;
+            shown.removeAll(io->GetDocumentPath());
+            shown.prepend(io->GetDocumentPath());
+        }
     }
     TakeLeaveOfCore();
     ReleaseVornic();

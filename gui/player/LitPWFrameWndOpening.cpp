@@ -95,8 +95,14 @@ void CLitPWFrameWnd::OpenDocument(const QString& path) {
     if (m_pView && !m_pView->GetPath().isEmpty() && !IsInUse()) KeepStill(true);
     m_path = path;
     m_bPathWaits = true;
+    m_bFollowsLink = false;
     platform::callLater(this, [this] { OnDeferredOpen(); });
     OnPathChanged();
+}
+
+void CLitPWFrameWnd::FollowLink(const QString& path) {
+    OpenDocument(path);
+    m_bFollowsLink = true;
 }
 
 bool CLitPWFrameWnd::IsInUse() const { return m_bOpening || platform::WindowHold::isOn(*this); }

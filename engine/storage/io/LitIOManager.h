@@ -164,7 +164,7 @@ public:
     /// Linked documents that were moved or copied together with this one, by its references. Those
     /// that are with it on a server by their ways from it.
     std::map<QString, QString> m_movedChapters;
-    /// Documents that the window has shown before this one, the last one first.
+    /// Documents whose links led to this one, the last one first.
     QStringList m_shownBefore;
     /// A file that was gone when the document was opened: where it lay, and a mark of what it held.
     struct LostFile {

@@ -12,6 +12,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
@@ -365,6 +366,22 @@ TEST_F(SavingTest, a_linked_document_from_a_package_is_saved_beside_that) {
         ASSERT_EQ(m_prompts.filePrompts.size(), 1u);
         EXPECT_EQ(m_prompts.filePrompts[0].path.toStdString(),
                   (m_user.path("mail/") + name).toStdString());
+    }
+}
+
+TEST_F(SavingTest, only_a_document_that_a_link_opened_takes_over_what_the_handbook_holds) {
+    const QString handbook = m_user.path("handbook.vrk"), chapter = m_user.path("chapter.vrk");
+    for (const QString& file : {handbook, chapter})
+        ASSERT_TRUE(WriteSample(file));
+    for (const bool byLink : {true, false}) {
+        Open("handbook.vrk");
+        if (byLink)
+            GetFrame().GetVornic()->GetLinkManager()->Activate(CLitLink("file://" + chapter));
+        else
+            Open("chapter.vrk");
+        ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == chapter; }));
+        EXPECT_EQ(LitListHandbooks(*GetFrame().GetVornic()->GetIOManager()),
+                  byLink ? QStringList(handbook) : QStringList());
     }
 }
 
