@@ -76,6 +76,10 @@ public:
     /// Later children are drawn over earlier ones. Null is ignored.
     void AddChild(const LitRef<CLitVectorElement>& element);
     const std::vector<LitRef<CLitVectorElement>>& GetChildren() const { return m_children; }
+    /// Before the first drawing.
+    void ReplaceChildren(std::vector<LitRef<CLitVectorElement>> children) {
+        m_children = std::move(children);
+    }
 
     /// Draws the finished tree in the current coordinates, with blending as the caller has set it.
     /// A line of width 1 is `pixelScale` pixels wide. `smooth` is for targets without
@@ -189,6 +193,7 @@ public:
     explicit CLitVectorElementPicture(const LitRef<CLitImage>& image);
     ~CLitVectorElementPicture() override;
 
+    const CLitImage& GetImage() const { return *m_image; }
     CLitBBox GetBound(const CLitVectorStyle& inherited = {}) const override;
     /// Whole, and opaque.
     void Export(const LitVectorExport& output, const LitVectorPlace& place) const override;

@@ -8,11 +8,14 @@
 #include <map>
 #include <vector>
 
-/// What an element refers to besides its paint, by ids. Empty without one.
+/// What an element refers to, by ids. Empty without one.
 struct LitSvgLinks {
     /// At the first, the inner and the last nodes of lines. Elements inside take them over.
     std::array<QString, 3> m_markers;
-    QString m_clipPath;
+    QString m_clipPath = {};
+    QString m_mask = {};
+    /// A gradient or a pattern.
+    QString m_fill = {};
     /// What a drawing inside another one has beside its page is seen.
     bool m_bOverflows = false;
 };

@@ -3,6 +3,7 @@
 #include "engine/render/images/LitImage.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/vectorize/read/LitSvgGeometry.h"
+#include "engine/vectorize/read/LitSvgMask.h"
 #include "engine/vectorize/read/LitSvgText.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <ranges>
 #include <span>
 #include <utility>
 
@@ -69,6 +71,16 @@ LitRef<CLitImage> LoadSvgPicture(const QString& drawing, const QString& referenc
     // A drawing could name any file in its turn.
     if (picture.format().startsWith("svg")) return nullptr;
     return image->LoadFromBitmap(picture.read(), QString()) ? image : nullptr;
+}
+
+/// A pattern whose contents are in shares of the shape, and fill it.
+bool IsSingleTile(const QXmlStreamAttributes& pattern) {
+    const auto fills = [&](QLatin1StringView side) {
+        const QStringView text = pattern.value(side);
+        return ReadSvgNumber(text) >= (text.endsWith(u'%') ? 100 : 1);
+    };
+    return pattern.value("patternContentUnits") == u"objectBoundingBox" &&
+           fills(QLatin1StringView("width")) && fills(QLatin1StringView("height"));
 }
 
 sglMatrixf ReadCorner(const QXmlStreamAttributes& attributes, float em) {
@@ -128,9 +140,12 @@ void CLitVectorImageLoaderSVG::ReadDefinitions() {
         else if (name == u"lineargradient" || name == u"radialgradient") {
             const QXmlStreamAttributes attributes = m_xml.attributes();
             gradients.emplace_back(attributes, ReadStops());
-        } else if (name == u"pattern")
-            m_styles.AddPattern(m_xml.attributes().value("id").toString());
-        else if (name == u"marker")
+        } else if (name == u"pattern") {
+            const QXmlStreamAttributes attributes = m_xml.attributes();
+            const QString id = attributes.value("id").toString();
+            m_styles.AddPattern(id);
+            if (IsSingleTile(attributes)) m_tiles.insert(id);
+        } else if (name == u"marker")
             m_markers.try_emplace(m_xml.attributes().value("id").toString(), m_xml.attributes());
     }
     // The rules for their stops may stand behind them.
@@ -189,6 +204,11 @@ void CLitVectorImageLoaderSVG::Clip(CLitVectorGroup& root, const CLitBBox& page)
         path->second.m_element->CollectPoints(points, {});
         if (!points.empty()) group->m_windows.emplace_back(points);
     }
+    // The inner ones first: the others copy them.
+    CLitSvgMasks masks;
+    for (const auto& [group, id] : m_clipped | std::views::reverse)
+        if (const auto mask = m_symbols.find(id); mask != m_symbols.end())
+            masks.Apply(*group, *mask->second.m_element);
     if (!page.isEmpty()) root.m_windows.emplace_back(page);
     root.Clip();
 }
@@ -199,12 +219,12 @@ void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     if (const auto matrix = ReadSvgTransform(attributes.value("transform")))
         group.m_matrix = *matrix * group.m_matrix;
     group.m_style = m_font;
-    LitSvgLinks links{m_lineMarkers, {}};
+    LitSvgLinks links{m_lineMarkers};
     if (!m_styles.ReadStyle(GetName(), attributes, group.m_style, &links))
         return m_xml.skipCurrentElement();
     const QScopedValueRollback font(m_font, GetFontOf(group.m_style));
     const QScopedValueRollback markers(m_lineMarkers, links.m_markers);
-    ClipLater(group, links.m_clipPath);
+    ClipLater(group, links);
     m_styles.Open(GetName(), attributes);
     const auto close = qScopeGuard([this] { m_styles.Close(); });
     // Of the children of a "switch", the first that a program knows is meant.
@@ -241,11 +261,14 @@ void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
 LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& parent, int depth) {
     const QString name = GetName();
     // Those in shares of what they clip aren't looked at.
-    const bool isClipPath =
-        name == u"clippath" && m_xml.attributes().value("clipPathUnits") != u"objectBoundingBox";
+    const QXmlStreamAttributes attributes = m_xml.attributes();
+    const bool isWindow =
+        (name == u"clippath" && attributes.value("clipPathUnits") != u"objectBoundingBox") ||
+        (name == u"mask" && attributes.value("maskContentUnits") != u"objectBoundingBox");
+    const bool isTile = name == u"pattern" && m_tiles.contains(attributes.value("id").toString());
     if (name == u"g" || name == u"a" || name == u"switch" || name == u"svg") {
         ReadGroup(parent, depth);
-    } else if (name == u"defs" || name == u"symbol" || name == u"marker" || isClipPath) {
+    } else if (name == u"defs" || name == u"symbol" || name == u"marker" || isWindow || isTile) {
         // Only drawn, or cut off, where others refer to them.
         const auto hidden = LitMake<CLitVectorGroup>();
         const QScopedValueRollback size(m_size);
@@ -275,7 +298,7 @@ void CLitVectorImageLoaderSVG::ReadUse(CLitVectorGroup& parent) {
         parent.AddChild(group);
         m_uses.push_back({group, ReadSvgReference(attributes), m_nElements - 1,
                           ReadSvgPlace(attributes, em, m_size)});
-        ClipLater(*group, links.m_clipPath);
+        ClipLater(*group, links);
     }
     m_xml.skipCurrentElement();
 }
@@ -317,8 +340,27 @@ void CLitVectorImageLoaderSVG::Fit(CLitVectorGroup& group, const QString& name,
     if (!fit.m_page.isEmpty() && !links.m_bOverflows) group.m_windows.emplace_back(fit.m_page);
 }
 
-void CLitVectorImageLoaderSVG::ClipLater(CLitVectorGroup& group, const QString& clipPath) {
-    if (!clipPath.isEmpty()) m_clipped.emplace_back(&group, clipPath);
+void CLitVectorImageLoaderSVG::ClipLater(CLitVectorGroup& group, const LitSvgLinks& links) {
+    for (const QString& id : {links.m_clipPath, links.m_mask})
+        if (!id.isEmpty()) m_clipped.emplace_back(&group, id);
+}
+
+void CLitVectorImageLoaderSVG::AddPatternFill(CLitVectorGroup& group,
+                                              const CLitVectorElementPath& shape,
+                                              const QString& pattern) {
+    const CLitBBox box = shape.GetBound();
+    if (!m_tiles.contains(pattern) || box.isEmpty()) return;
+    const auto window = LitMake<CLitVectorGroup>(), tile = LitMake<CLitVectorGroup>();
+    std::vector<sglVec3f> outline;
+    shape.CollectPoints(outline, {});
+    window->m_windows.emplace_back(outline);
+    window->m_style.m_opacity = shape.m_style.m_opacity * shape.m_style.m_fillOpacity.value_or(1);
+    tile->m_matrix = sglMatrixf::translation(box.min);
+    tile->m_matrix.setColumn(0, {box.GetSize().x, 0, 0});
+    tile->m_matrix.setColumn(1, {0, box.GetSize().y, 0});
+    window->AddChild(tile);
+    group.AddChild(window);
+    m_uses.push_back({tile, pattern, m_nElements++});
 }
 
 void CLitVectorImageLoaderSVG::AddMarkers(CLitVectorGroup& group, const CLitVectorStyle& line,
@@ -368,13 +410,15 @@ std::vector<QXmlStreamAttributes> CLitVectorImageLoaderSVG::ReadStops() {
 void CLitVectorImageLoaderSVG::ReadShape(const QString& name, CLitVectorGroup& group) {
     const QXmlStreamAttributes attributes = GetAttributes();
     const LitRef<CLitVectorElementPath> path = ReadSvgShape(name, attributes);
-    LitSvgLinks links{m_lineMarkers, {}};
+    LitSvgLinks links{m_lineMarkers};
     if (path && m_styles.ReadStyle(name, attributes, path->m_style, &links)) {
-        const bool isPlain = !attributes.hasAttribute("transform") && links.m_clipPath.isEmpty();
+        const bool isPlain = !attributes.hasAttribute("transform") && links.m_clipPath.isEmpty() &&
+                             links.m_mask.isEmpty();
         CLitVectorGroup& place = isPlain ? group : AddPlace(group);
+        AddPatternFill(place, *path, links.m_fill);
         place.AddChild(path);
         AddMarkers(place, path->m_style, links.m_markers);
-        ClipLater(place, links.m_clipPath);
+        ClipLater(place, links);
     }
     m_xml.skipCurrentElement();
 }
@@ -410,7 +454,7 @@ void CLitVectorImageLoaderSVG::ReadPicture(CLitVectorGroup& parent) {
         }
         CLitVectorGroup& group = AddPlace(parent);
         group.AddChild(fitted);
-        ClipLater(group, links.m_clipPath);
+        ClipLater(group, links);
     }
     m_xml.skipCurrentElement();
 }
@@ -440,7 +484,7 @@ void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& parent) {
         Span span = spans.empty() ? Span{m_font} : spans.back();
         LitSvgLinks links;
         span.m_bShown &= m_styles.ReadStyle(GetName(), attributes, span.m_style, &links);
-        if (spans.empty()) ClipLater(group, links.m_clipPath);
+        if (spans.empty()) ClipLater(group, links);
         if (const QStringView space = attributes.value("xml:space"); !space.isEmpty())
             span.m_bKeepsSpace = space == u"preserve";
         m_styles.Open(GetName(), attributes);

@@ -131,6 +131,42 @@ TEST_F(VectorDrawing, ShowsThePicturesThatBelongToIt) {
     }
 }
 
+TEST_F(VectorDrawing, PhotosAreSeenThroughTheirMasksAndInShapes) {
+    const auto encode = [](const QImage& picture) {
+        QByteArray data;
+        QBuffer buffer(&data);
+        picture.save(&buffer, "PNG");
+        return QString(data.toBase64());
+    };
+    QImage photo(2, 1, QImage::Format_RGB32), mask(4, 2, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    photo.setPixelColor(1, 0, Qt::blue);
+    mask.fill(Qt::white);
+    mask.setPixelColor(0, 0, Qt::black);
+    mask.setPixelColor(3, 1, QColor(128, 128, 128));
+    const auto drawing = m_folder.Read(
+        QString(R"(<defs><image id='photo' width='40' height='20' href='data:image/png;base64,%1'/>
+              <image id='light' width='40' height='20' href='data:image/png;base64,%2'/>
+              <pattern id='Fill' patternContentUnits='objectBoundingBox' width='1' height='1'>
+                <use href='#photo' transform='scale(.025 .05)'/></pattern>
+              <mask id='soft'><use href='#light'/></mask>
+              <mask id='hard'><rect x='50' y='70' width='10' height='20' fill='white'/></mask></defs>
+            <rect width='96' height='96' fill='lime'/>
+            <use href='#photo' mask='url(#soft)' transform='translate(4,4)'/>
+            <use href='#photo' x='50' y='4'/>
+            <path d='M4 40h40v20h-30z' style='fill:url(#Fill)'/>
+            <rect x='50' y='70' width='40' height='20' fill='red' mask='url(#hard)'/>)")
+            .arg(encode(photo), encode(mask)));
+    Draw(*drawing, false);
+    const GlPixel red{255, 0, 0}, blue{0, 0, 255}, lime{0, 255, 0};
+    const std::tuple<int, int, GlPixel> cases[] = {
+        {6, 6, lime},  {6, 20, red},   {40, 6, blue}, {42, 22, {0, 127, 128}},
+        {52, 6, red},  {88, 22, blue}, {10, 44, red}, {40, 50, blue},
+        {6, 58, lime}, {55, 80, red},  {65, 80, lime}};
+    for (const auto& [x, y, color] : cases)
+        EXPECT_TRUE(pixel(x, kSize - 1 - y).near(color)) << x << ' ' << y;
+}
+
 TEST_F(VectorDrawing, WideLinesFillTheirCornersButDontGrowAtTheirEnds) {
     const auto drawing = m_folder.Read(
         R"(<g fill='none' stroke='black' stroke-width='10' stroke-linejoin='round'>
