@@ -2,8 +2,23 @@
 
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/storage/io/LitIO.h"
+
+/// What is anchored to the groups goes where they are at rest.
+static void TakeOut(CLitAssyGroup& parent, CLitAssyNode& node) {
+    std::vector<CLitAssyNode*> nodes{&node};
+    if (CLitAssyGroup* const group = node.AsGroup()) {
+        nodes.clear();
+        group->CollectNodes(nodes);
+    }
+    for (CLitAssyNode* const leaving : nodes)
+        if (CLitKAssyGroup* const group = leaving->AsKGroup()) group->LeaveAtRest();
+    parent.RemoveChild(&node);
+    for (CLitAssyNode* const gone : nodes)
+        if (CLitKAssyGroup* const group = gone->AsKGroup()) group->SendLocation();
+}
 
 CLitCmdChangeAssy::CLitCmdChangeAssy() = default;
 
@@ -70,7 +85,10 @@ CLitCmdChangeAssy::Change CLitCmdChangeAssy::MoveNodes() {
         CLitAssyGroup* const former = move.m_node->GetParent();
         if (!former || former == move.m_target.m_parent) continue;
         note(former);
-        former->RemoveChild(move.m_node.get());
+        if (move.m_target.m_parent)
+            former->RemoveChild(move.m_node.get());
+        else
+            TakeOut(*former, *move.m_node);
     }
 
     // The sibling behind a node comes before it.

@@ -162,6 +162,11 @@ public:
     const CLitLocation& GetWorldLocation() const override { return m_worldLocation; }
     /// By the neutral locations of the group and of those above it.
     CLitFrame GetWorldFrameAtRest() const;
+    /// Before the group leaves the document, where nothing moves it any more: what is anchored to
+    /// it then stays where the group is at rest. The local location is kept for its return.
+    void LeaveAtRest();
+    /// Observers take the group's place in the world from itself.
+    void SendLocation();
 
     /// Between world coordinates and those of the frame parent.
     CLitFrame FrameToLocal(const CLitFrame& frame) const override;
@@ -389,7 +394,6 @@ private:
 
     CLitKAssyGroup* GetFrameParent(std::uint32_t kinds) const;
     void OnPlaced();
-    void SendLocation();
     void InvalidateContentBound();
     void RefreshAppearance();
     void CopyAnchoredAnnotations(const CLitKAssyGroup& source);

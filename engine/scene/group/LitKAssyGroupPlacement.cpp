@@ -120,6 +120,11 @@ CLitFrame CLitKAssyGroup::GetWorldFrameAtRest() const {
     return frame;
 }
 
+void CLitKAssyGroup::LeaveAtRest() {
+    m_worldLocation.SetFrame(GetWorldFrameAtRest(), true);
+    OnPlaced();
+}
+
 bool CLitKAssyGroup::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
     // The ground and what lies over the picture belong to the document that is shown.
     constexpr std::uint32_t STAYS = LIT_KIND_GROUND | LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY;
@@ -183,10 +188,11 @@ void CLitKAssyGroup::ApplyPendingChanges() {
     if ((marks & LIT_NODE_APPEARANCE) && !IsSpecialActor()) RefreshAppearance();
     if (marks & LIT_NODE_LOCATION) RefreshWorldLocation();
     CLitAssyNode::ApplyPendingChanges();
-    if ((marks & LIT_NODE_LOCATION) && !GetObservers().empty()) SendLocation();
+    if (marks & LIT_NODE_LOCATION) SendLocation();
 }
 
 void CLitKAssyGroup::SendLocation() {
+    if (GetObservers().empty()) return;
     const auto property = MakeLocationProperty(m_location);
     property->SetChanged(true);
     Send(&CLitIObsActor::OnLocationChanged, this, property.get());

@@ -15,6 +15,7 @@
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -413,6 +414,31 @@ TEST_F(LitAssemblyCommandsTest, MovedPartsStayWhereTheyAreAlsoWhileTheirGroupIsS
     GetHistory().Undo();
     EXPECT_FALSE(view->GetRecord(*part, id));
     EXPECT_EQ(ChildNames(*a), "P");
+}
+
+TEST_F(LitAssemblyCommandsTest, WhatBelongsToADeletedPartStaysWhereThePartIsAtRest) {
+    const auto group = MakeGroup("G");
+    const auto part = MakeNamed("P", group.get());
+    part->SetLocalFrame(At(1));
+    group->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Location"));
+    Animate(*group);
+    CLitAnchor3D anchor;
+    anchor.SetOwner(part.get());
+    const auto expectAt = [&](float x) {
+        GetRoot().PublishChanges();
+        EXPECT_EQ(anchor.GetWorldFrame().GetOrigin(), sglVec3f(x, 0, 0));
+    };
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    expectAt(11);
+    for (CLitAssyNode* const deleted :
+         {static_cast<CLitAssyNode*>(part.get()), static_cast<CLitAssyNode*>(group.get())}) {
+        const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+        removal->RemoveActor(deleted);
+        GetHistory().PushCommand(removal);
+        expectAt(1);
+        GetHistory().Undo();
+        expectAt(11);
+    }
 }
 
 TEST_F(LitAssemblyCommandsTest, CommandsAreMadeByName) {

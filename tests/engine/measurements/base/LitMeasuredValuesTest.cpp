@@ -236,7 +236,9 @@ TEST_P(LitMeasuredValuesTest, FollowThePart) {
     ExpectAll();
     Place(GetParam());
     ExpectAll();
-    // What was measured stays where the part was.
+    // What was measured stays where the part is at rest.
+    for (const LitRef<CLitKAssyGroup>& node : m_nodes)
+        node->CaptureNeutralSet();
     CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({m_part.get()});
     Look();
     ExpectAll();

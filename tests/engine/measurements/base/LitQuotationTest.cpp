@@ -379,6 +379,7 @@ TEST_F(LitQuotationTest, VolumesAndAreasFollowTheSizeOfThePart) {
     expect("2.00 cm³", "Undefined");
     GetHistory().Undo();
     expect("8.00 cm³", "4.00 cm²");
+    Find<CLitActor>("Left")->CaptureNeutralSet();
     CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({Find<CLitActor>("Left")});
     expect("8.00 cm³", "4.00 cm²");
 }
