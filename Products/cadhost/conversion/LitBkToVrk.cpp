@@ -203,13 +203,15 @@ void CLitBkToVrk::NameNewBodies(CLitAssyGroup& part, const QString& name,
     }
     if (count < 2 || added.empty()) return;
     QStringList paths;
-    if (former)
+    if (former) {
         paths = former->m_formerPaths.split(u'#', Qt::SkipEmptyParts);
-    else if (!name.isEmpty())
+        paths.removeIf([](const QString& path) { return path.endsWith(LIT_FOR_ANNOTATIONS); });
+    } else if (!name.isEmpty()) {
         // An only one is called after the part.
         paths << (part.AsRoot() ? QString() : part.GetIdent() + u'.') +
                      CLitIO::BuildNodeIdentifier(part.AsRoot() ? name : MarkName(name, part), used,
                                                  CLitIO::LIT_IDENT_ACTOR);
+    }
     for (CLitAssyNode* const body : added)
         m_core->GetObjGlobalServer()->AddFormerPaths(*body, paths);
 }

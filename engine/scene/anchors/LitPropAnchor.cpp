@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <functional>
 #include <limits>
+#include <utility>
 #include <vector>
 
 template class CLitProp<CLitAnchor3D>;
@@ -223,11 +224,15 @@ bool CLitPropAnchor::ReadOwner(const platform::XmlElement& element,
     auto* const server = dynamic_cast<CLitObjGlobalServer*>(context.m_pServer);
     if (!server) return false;
     LitScenarioReader* const scenario = context.m_pLoad ? context.m_pLoad->m_pScenario : nullptr;
-    std::vector<CLitModifiable*> named;
-    if (scenario)
-        named = scenario->ResolveInScope(identifier);
-    else
-        server->CollectNamed(identifier, LIT_MATCH_PLAIN_NAME, context.m_pLoad, named);
+    const auto find = [&](const QString& path) {
+        if (scenario) return scenario->ResolveInScope(path);
+        std::vector<CLitModifiable*> found;
+        server->CollectNamed(path, LIT_MATCH_PLAIN_NAME, context.m_pLoad, found);
+        return found;
+    };
+    std::vector<CLitModifiable*> named = find(identifier);
+    if (named.size() != 1)
+        if (auto own = find(identifier + LIT_FOR_ANNOTATIONS); !own.empty()) named = std::move(own);
     if (named.empty()) {
         LitRef<CLitFrame> known;
         if (place) ReadXmlFrame(place, *(known = LitMake<CLitFrame>()));

@@ -21,6 +21,8 @@ class sglNode;
 
 /// Attribute of nodes: their former paths, with "#" between them.
 inline constexpr char LIT_FORMER_PATHS[] = "FormerPaths";
+/// Ends those at which only annotations find the node.
+inline constexpr char16_t LIT_FOR_ANNOTATIONS = u'/';
 
 /// Finds a document's objects by text: those of the assembly tree through the tree's own index of
 /// names, the others because they are registered here. Keeps handles for objects that are still to

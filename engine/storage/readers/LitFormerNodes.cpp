@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <functional>
 #include <map>
 #include <ranges>
 #include <set>
@@ -348,6 +349,17 @@ std::vector<CLitAssyNode*> ListBodies(CLitAssyGroup& part) {
     return bodies;
 }
 
+/// All its paths, each after a "#", for annotations alone.
+QString ListForAnnotations(const LitFormerNode& node) {
+    QString list;
+    const QString paths = node.m_path + u'#' + node.m_formerPaths;
+    for (const QString& path : paths.split(u'#', Qt::SkipEmptyParts)) {
+        list += u'#' + path;
+        if (!path.endsWith(LIT_FOR_ANNOTATIONS)) list += LIT_FOR_ANNOTATIONS;
+    }
+    return list;
+}
+
 /// Finds the nodes that were there before, beginning with those about which there is no doubt.
 class Comparison {
 public:
@@ -363,9 +375,9 @@ public:
                 m_pairs.pop_back();
                 Read(pair);
             }
-        } while (MatchNumbers(true) || MatchRegrouped(false) || MatchNumbers(false) ||
-                 MatchRegrouped(true) ||
-                 (m_bExport && (MatchRenamed() || MatchReplaced() || MatchUnited())));
+        } while (MatchNumbers(true) || MatchRegrouped(false) || (m_bExport && MatchBodies()) ||
+                 MatchNumbers(false) || MatchRegrouped(true) ||
+                 (m_bExport && (MatchRenamed() || MatchReplaced())));
         if (m_bExport)
             for (const GroupNodes& group : m_groups) {
                 FollowUnited(group);
@@ -402,7 +414,7 @@ private:
     bool MatchRegrouped(bool moved);
     bool MatchRenamed();
     bool MatchReplaced();
-    bool MatchUnited();
+    bool MatchBodies();
     void FollowUnited(const GroupNodes& group);
     void CountOn(const EqualNodes& nodes) const;
     LitFoundNodes Finish();
@@ -451,7 +463,8 @@ void Comparison::Read(const GroupPair& pair) {
     all.m_pair = pair;
     const std::vector<Former> formerNodes = ListFormer(pair.m_former, pair.m_formerPath);
     // The only body is the same whatever the CAD program or the user calls it. What was done to it
-    // was done to the part, and holds for all bodies that this has now.
+    // was done to the part, and holds for all bodies that this has now. Its annotations stay on the
+    // one that has its shape.
     if (formerNodes.size() == 1 && !IsTaken(formerNodes.front()) &&
         formerNodes.front().m_node.rawName() != "CLitAssyGroup") {
         Former former = formerNodes.front();
@@ -459,9 +472,12 @@ void Comparison::Read(const GroupPair& pair) {
         former.m_known.m_bDivided = bodies.size() > 1;
         if (m_bExport || (bodies.size() == 1 && !pair.m_pGroup->AsRoot()))
             for (CLitAssyNode* const body : bodies)
-                if (!IsKnown(*body))
+                if (!IsKnown(*body)) {
                     Take(*body, Combine(pair.m_place, GetPlace(*body)), former,
                          Combine(pair.m_formerPlace, former.m_place));
+                    if (former.m_known.m_bDivided && GetSize(*body).IsSame(former.m_size))
+                        m_known.at(body).m_formerPaths += ListForAnnotations(former.m_known);
+                }
     }
     for (CLitAssyNode& child : pair.m_pGroup->GetChildren()) {
         if (!IsGeometry(child)) continue;
@@ -680,27 +696,47 @@ bool Comparison::MatchReplaced() {
     return isFound;
 }
 
-/// A part that has a single body again may have got it from all those that it had.
-bool Comparison::MatchUnited() {
+/// CAD programs count the bodies of a part anew when one has gone: those that have another shape
+/// now are the ones to which they come nearest in size.
+bool Comparison::MatchBodies() {
+    struct Likeness {
+        double m_fRatio;
+        CLitAssyNode* m_pBody;
+        const Former* m_pFormer;
+    };
     bool isFound = false;
     for (const GroupNodes& group : m_groups) {
         const GroupPair& pair = group.m_pair;
-        const std::vector<CLitAssyNode*> bodies = ListBodies(*pair.m_pGroup);
-        if (bodies.size() != 1 || IsKnown(*bodies.front())) continue;
-        const std::vector<Former> formerNodes = ListFormer(pair.m_former, pair.m_formerPath);
-        const auto first = std::ranges::find_if(formerNodes, [this](const Former& former) {
-            return former.m_node.rawName() != "CLitAssyGroup" && !IsTaken(former);
+        std::vector<CLitAssyNode*> bodies = ListBodies(*pair.m_pGroup);
+        std::erase_if(bodies, [this](const CLitAssyNode* body) { return IsKnown(*body); });
+        if (bodies.empty()) continue;
+        std::vector<Former> formerNodes = ListFormer(pair.m_former, pair.m_formerPath);
+        std::erase_if(formerNodes, [this](const Former& former) {
+            return former.m_node.rawName() == "CLitAssyGroup" || IsTaken(former);
         });
-        if (first == formerNodes.end()) continue;
-        Take(*bodies.front(), Combine(pair.m_place, GetPlace(*bodies.front())), *first,
-             Combine(pair.m_formerPlace, first->m_place));
-        isFound = true;
+        constexpr std::size_t MAX_PAIRS = 1'000'000;
+        if (bodies.size() * formerNodes.size() > MAX_PAIRS) continue;
+        std::vector<Likeness> pairs;
+        for (CLitAssyNode* const body : bodies) {
+            const double area = GetSize(*body).m_fArea;
+            for (const Former& former : formerNodes) {
+                const auto [less, more] = std::minmax({area, former.m_size.m_fArea});
+                pairs.push_back({more > 0 ? less / more : 1, body, &former});
+            }
+        }
+        std::ranges::stable_sort(pairs, std::greater(), &Likeness::m_fRatio);
+        for (const auto& [ratio, body, former] : pairs) {
+            if (IsKnown(*body) || IsTaken(*former)) continue;
+            Take(*body, Combine(pair.m_place, GetPlace(*body)), *former,
+                 Combine(pair.m_formerPlace, former->m_place));
+            isFound = true;
+        }
     }
     return isFound;
 }
 
-/// A body that has gone was united with the one that has another shape now and lies where it was:
-/// whatever was done to one of them holds for that.
+/// A body that has grown by those that have gone was united with them: their annotations are its
+/// own now. It is shown as it was.
 void Comparison::FollowUnited(const GroupNodes& group) {
     std::vector<const Former*> gone;
     for (const auto& [name, nodes] : group.m_parts)
@@ -708,17 +744,25 @@ void Comparison::FollowUnited(const GroupNodes& group) {
             if (!IsTaken(former) && former.m_node.rawName() != "CLitAssyGroup")
                 gone.push_back(&former);
     if (gone.empty()) return;
-    const std::vector<Former> formerNodes =
-        ListFormer(group.m_pair.m_former, group.m_pair.m_formerPath);
+    std::unordered_map<QString, double> volumes;
+    for (const Former& former : ListFormer(group.m_pair.m_former, group.m_pair.m_formerPath))
+        volumes.emplace(former.m_known.m_path, former.m_size.m_fVolume);
     for (CLitAssyNode* const body : ListBodies(*group.m_pair.m_pGroup)) {
         const auto known = m_known.find(body);
+        const auto own =
+            known == m_known.end() ? volumes.end() : volumes.find(known->second.m_path);
+        if (own == volumes.end()) continue;
         const Size size = GetSize(*body);
-        const auto isSame = [&size](const Former& former) { return size.IsSame(former.m_size); };
-        if (known == m_known.end() || std::ranges::any_of(formerNodes, isSame)) continue;
+        double added = 0;
+        QString paths;
         for (const Former* const former : gone)
-            if (size.m_box.Contains(former->m_size.m_box.GetCenter()))
-                known->second.m_formerPaths +=
-                    u'#' + former->m_known.m_path + u'#' + former->m_known.m_formerPaths;
+            if (size.m_box.Contains(former->m_size.m_box.GetCenter())) {
+                added += former->m_size.m_fVolume;
+                paths += ListForAnnotations(former->m_known);
+            }
+        // They may have reached into each other a little.
+        if (added > 0 && std::abs(size.m_fVolume - own->second - added) < added / 10)
+            known->second.m_formerPaths += paths;
     }
 }
 

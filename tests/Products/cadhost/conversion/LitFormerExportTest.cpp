@@ -416,53 +416,102 @@ TEST_F(LitFormerExportTest, TheOnlyBodyOfAPartsOwnDocumentIsKnownAsAllThatItGets
 }
 
 TEST_F(LitFormerExportTest, AnnotationsStayOnTheirBodyWhenThePartGetsAnotherBeforeIt) {
-    const auto exportPump = [this](int added, double height = 1) {
+    double size = 0;
+    const auto exportPump = [&](int added, double height = 1) {
         ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
         ModelDocument& cover = model.addDocument(DocumentType::Part, "/cad/Cover.blkprt");
         for (int i = 0; i < added; ++i)
-            addBlock(cover, 0.1, 0.1, 0.1);
+            addBlock(cover, size, size, size);
         addBlock(cover, 1, 1, height).m_name = added ? QString() : "Cover";
         model.top().add(cover, "Cover:1-1", translation(0, 0, 0)).m_commonName = "Cover";
         model.top().add(cover, "Cover:2-1", translation(5, 0, 0)).m_commonName = "Cover";
         Export(model);
     };
     m_task.m_options.m_nIdentifierType = 1;
-    exportPump(0);
-    CLitActorMesh* const cover = GetMeshes(GetRoot()).front();
-    Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
-        "Distance", {Surveyor::Point(cover, {0, 0, 0}), Surveyor::Point(cover, {0, 1000, 0})},
-        {1500, 500, 0});
-    const QString handbook = m_folder.filePath("Handbook.vrkXml");
-    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
-    const auto expectOwner = [this](CLitVornic& core, int body) {
-        const auto* const distance = dynamic_cast<CLitQuotationBetweenPoints*>(
-            core.GetObjGlobalServer()->FindByDisplayName("Distance"));
-        ASSERT_TRUE(distance);
-        const CLitActorMesh* const owner = GetMeshes(*core.GetSceneManager()->GetAssyRoot())[body];
-        for (const int id : {0, 1})
-            EXPECT_EQ(distance->FindAnchor(id)->GetOwner(), owner) << body;
-    };
-    for (const int added : {1, 2}) {
-        exportPump(added);
-        if (added == 2) {
-            // Somebody saves it who loads the parts later.
-            CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+    for (const double next : {0.1, 3.0}) {
+        size = next;
+        QFile::remove(m_path);
+        exportPump(0);
+        CLitActorMesh* const cover = GetMeshes(GetRoot()).front();
+        Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
+            "Distance", {Surveyor::Point(cover, {0, 0, 0}), Surveyor::Point(cover, {0, 1000, 0})},
+            {1500, 500, 0});
+        const QString handbook = m_folder.filePath("Handbook.vrkXml");
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+        const auto expectOwner = [this](CLitVornic& core, int body) {
+            const auto* const distance = dynamic_cast<CLitQuotationBetweenPoints*>(
+                core.GetObjGlobalServer()->FindByDisplayName("Distance"));
+            ASSERT_TRUE(distance);
+            const CLitActorMesh* const owner =
+                GetMeshes(*core.GetSceneManager()->GetAssyRoot())[body];
+            for (const int id : {0, 1})
+                EXPECT_EQ(distance->FindAnchor(id)->GetOwner(), owner) << body;
+        };
+        for (const int added : {1, 2}) {
+            exportPump(added);
+            if (added == 2) {
+                // Somebody saves it who loads the parts later.
+                CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+                const LitRef<CLitVornic> core = OpenDocument(handbook);
+                CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+                ASSERT_TRUE(core->GetLoadOnDemandManager()->LoadGroups(
+                    {core->GetSceneManager()->GetAssyRoot()}));
+                ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
+            }
             const LitRef<CLitVornic> core = OpenDocument(handbook);
-            CLitVornicPreferences::GetInstance().SetLoadProduct(true);
-            ASSERT_TRUE(core->GetLoadOnDemandManager()->LoadGroups(
-                {core->GetSceneManager()->GetAssyRoot()}));
-            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
+            expectOwner(*core, added);
+            // From now on they are the body's own, also when it is united with others.
+            if (added == 2) {
+                ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
+            }
         }
-        const LitRef<CLitVornic> core = OpenDocument(handbook);
-        expectOwner(*core, added);
-        // From now on they are the body's own, also when it is united with others.
-        if (added == 2) {
-            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
+        for (const int left : {1, 0}) {
+            exportPump(left, 1.2 - 0.1 * left);
+            expectOwner(*OpenDocument(handbook), left);
         }
     }
-    for (const int left : {1, 0}) {
-        exportPump(left, 1.2 - 0.1 * left);
-        expectOwner(*OpenDocument(handbook), left);
+}
+
+TEST_F(LitFormerExportTest, ABodyThatChangesWhileAnotherGoesTakesOverNoMoreThanItsAnnotations) {
+    const auto exportCover = [this](bool hasBush, double height) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        ModelDocument& cover = model.addDocument(DocumentType::Part, "/cad/Cover.blkprt");
+        if (hasBush) addBlock(cover, 0.2, 0.2, 0.2);
+        addBlock(cover, 1, 1, height);
+        addBlock(cover, 0.1, 0.1, 3);
+        model.top().add(cover, "Cover:1-1", translation(0, 0, 0)).m_commonName = "Cover";
+        Export(model);
+    };
+    m_task.m_options.m_nIdentifierType = 1;
+    exportCover(true, 1);
+    CLitActorMesh* const bush = GetMeshes(GetRoot()).front();
+    Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
+        "Distance", {Surveyor::Point(bush, {0, 0, 0}), Surveyor::Point(bush, {0, 200, 0})},
+        {1500, 500, 0});
+    bush->SetVisibilityState(LIT_INVISIBLE, false);
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+    view->AddToState(LIT_MODE_HIDDEN, bush);
+    const QString handbook = m_folder.filePath("Handbook.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+
+    // United, it has the volume of both.
+    for (const double height : {1.0, 0.9, 1.1, 1.008}) {
+        SCOPED_TRACE(height);
+        exportCover(true, 1);
+        exportCover(false, height);
+        const LitRef<CLitVornic> core = OpenDocument(handbook);
+        const std::vector<CLitActorMesh*> bodies =
+            GetMeshes(*core->GetSceneManager()->GetAssyRoot());
+        const auto* const distance = dynamic_cast<CLitQuotationBetweenPoints*>(
+            core->GetObjGlobalServer()->FindByDisplayName("Distance"));
+        ASSERT_TRUE(distance);
+        EXPECT_EQ(distance->FindAnchor(0)->GetOwner(), height == 1.008 ? bodies[0] : nullptr);
+        for (CLitActorMesh* const body : bodies) {
+            EXPECT_NE(body->GetVisibilityState(), LIT_INVISIBLE);
+            EXPECT_FALSE(
+                core->GetViewportManager()->GetViews()[0]->StateContains(LIT_MODE_HIDDEN, body));
+        }
     }
 }
 
