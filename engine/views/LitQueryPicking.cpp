@@ -285,14 +285,6 @@ void FindSurfaceOf(LitPick& pick, CLitActor& actor) {
     if (!pick.m_pActor) FindGhost(pick, {&actor});
 }
 
-void FindPointOf(LitPick& pick, CLitActor& actor) {
-    const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
-    if (!selections || !IsThinActor(&actor)) return FindSurfaceOf(pick, actor);
-    const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
-    pick.m_pActor = &actor;
-    FindPointOnThinActor(pick, *selections);
-}
-
 void FindPickedActor(LitPick& pick, bool partsOnly) {
     const QPoint& pixel = pick.m_mouse.m_point;
     CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();

@@ -19,8 +19,6 @@ void FindSeenSurface(LitPick& pick, const QPoint& pixel);
 void FindGhost(LitPick& pick);
 /// The same for one actor, at the pointer.
 void FindSurfaceOf(LitPick& pick, CLitActor& actor);
-/// The same also for what has no surface, such as a curve.
-void FindPointOf(LitPick& pick, CLitActor& actor);
 /// Sets actor, point and hit from what the pointer means. Labels, dimensions and cutting planes lie
 /// over what the user wants to measure, so the pick looks through them; with `partsOnly` also
 /// through axes, curves, lights and their like.

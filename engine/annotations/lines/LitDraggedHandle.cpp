@@ -65,7 +65,12 @@ std::optional<sglVec3f> FindDropPoint(CLitActor& target, const QPoint& pixel) {
     CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
     if (!viewport || !core->GetSelectionManager()) return {};
     LitPick pick{{pixel, Qt::NoButton, Qt::NoModifier}, *viewport, viewport->GetRenderer().GetDC()};
-    FindPointOf(pick, target);
+    // Right beside a thin line, and between its dashes, the picture's depth isn't the line's.
+    FindPickedActor(pick);
+    if (pick.m_pActor != &target) {
+        pick.m_pActor = nullptr;
+        FindSurfaceOf(pick, target);
+    }
     if (pick.m_pActor) return pick.m_point;
     // The picture's depth is coarser, and may be that of an annotation in front.
     return core->GetSelectionManager()->UnprojectScreenPoint(pixel);

@@ -1,10 +1,12 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/actors/shapes/LitActorCurveWire.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/annotations/curves/LitActorCurvePolylinePath.h"
 #include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitQuery.h"
@@ -13,6 +15,7 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
 #include "samples/sample/Surveyor.h"
+#include "sgl/geosets/sglLineStripSet.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 namespace {
@@ -154,18 +157,33 @@ TEST_F(HiddenMarks, ADimensionIsHitWhereItIsSeen) {
     EXPECT_EQ(PickAt(label), m_plate.get());
 }
 
-TEST_F(HiddenMarks, ALabelIsPulledFromAPartToACurve) {
+TEST_F(HiddenMarks, ALabelIsPulledFromAPartToACurveOrAWire) {
     constexpr float BELOW = -0.3f;
-    const auto curve = AddCurve(BELOW);
-    const auto note = AddText<CLitTextMultiplePoints>("Note", m_plate.get(), {}, {-0.6f, 0.6f, 0});
-    Look();
-    GetSelections().Select(note.get());
-    Look();
     const sglVec3f place{0.4f, 0, BELOW};
-    Drag(Project({}).toPoint(), Project(place).toPoint());
-    const CLitAnchor* const end = note->FindAnchor(LIT_ANCHOR_TARGET);
-    EXPECT_EQ(end->GetOwner(), curve.get());
-    EXPECT_LT(end->GetWorldFrame().GetOrigin().distance(place), 0.01f);
+    const auto pullBeside = [&](const CLitActor& target, int pixels) {
+        const auto note =
+            AddText<CLitTextMultiplePoints>("Note", m_plate.get(), {}, {-0.6f, 0.6f, 0});
+        Look();
+        GetSelections().Select(note.get());
+        Look();
+        Drag(Project({}).toPoint(), Project(place).toPoint() + QPoint(0, pixels));
+        const CLitAnchor* const end = note->FindAnchor(LIT_ANCHOR_TARGET);
+        EXPECT_EQ(end->GetOwner(), &target);
+        EXPECT_LT(end->GetWorldFrame().GetOrigin().distance(place), 0.01f);
+        GetManager().SetActorVisibilityMode(note.get(), LIT_MODE_HIDDEN);
+    };
+    const auto curve = AddCurve(BELOW);
+    pullBeside(*curve, 0);
+    GetManager().SetActorVisibilityMode(curve.get(), LIT_MODE_HIDDEN);
+    const auto line = sglMake<sglLineStripSet>();
+    line->setNumPrimitives(1);
+    line->setVertices(geoset::Copy(std::vector<sglVec3f>{{-0.6f, 0, BELOW}, {0.6f, 0, BELOW}}));
+    line->setStripLengths(geoset::Copy(std::vector<std::uint32_t>{2}));
+    const auto wire = AddPart<CLitActorCurveWire>({line});
+    for (const int pixels : {-2, 0, 2}) {
+        SCOPED_TRACE(pixels);
+        pullBeside(*wire, pixels);
+    }
 }
 
 TEST_F(HiddenMarks, ALabelIsHitWhereItIsSeen) {
