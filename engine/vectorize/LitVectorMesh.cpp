@@ -23,7 +23,7 @@ CLitVectorMesh::Vertex MakeMeshVertex(const sglVec3f& point, const CLitColor& co
 /// The line ends where it begins if it is closed. It may be a single point.
 void AppendCorners(std::vector<CLitVectorMesh::Corner>& corners, const LitContour& line,
                    const CLitColor& color, bool roundEnds) {
-    constexpr float LEAST_GAP = 0.002f; // below half a pixel on the widest lines
+    constexpr float LEAST_GAP = 0.001f; // nothing is seen of it on the widest lines
     const std::size_t last = line.size() - 1;
     const bool isClosed = last > 0 && line[0] == line[last];
     for (std::size_t i = isClosed ? 0 : 1; i < last; ++i) {
@@ -39,7 +39,7 @@ void AppendCorners(std::vector<CLitVectorMesh::Corner>& corners, const LitContou
 
 /// Discs of that many pixels. GL's own points are squares with some drivers.
 void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float width) {
-    constexpr float SEEN_GAP = 0.5f; // pixels
+    constexpr float SEEN_GAP = 0.1f; // pixels; curves have many
     sglMatrixf projection, modelView;
     GLint area[4] = {};
     glGetFloatv(GL_PROJECTION_MATRIX, projection.data());
