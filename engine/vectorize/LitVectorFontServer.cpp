@@ -50,14 +50,16 @@ QTextLine LayOutLine(QTextLayout& layout, bool rightToLeft) {
 /// each code, even for U+FFFF, which never stands for a character.
 bool IsPlaceholder(const QRawFont& font) { return font.supportsCharacter(0xFFFFu); }
 
-/// The placeholder's own box is as thin as a hair; this one's lines are as wide as those of
-/// letters.
+/// Letters without a font are boxes. The placeholder's own one is as thin as a hair, and the first
+/// glyph of a font, which stands for all that it lacks, may be empty.
 QPainterPath GetOutline(const QRawFont& font, std::uint32_t index) {
     const QPainterPath outline = font.pathForGlyph(index);
-    if (!IsPlaceholder(font)) return outline;
-    constexpr double WIDTH = EM_PIXELS / 12.0;
+    if (!IsPlaceholder(font) && !(index == 0 && outline.isEmpty())) return outline;
+    constexpr double WIDTH = EM_PIXELS / 16.0;
+    const double advance = font.advancesForGlyphIndexes({index}).value(0).x();
     QPainterPath box;
-    box.addRect(outline.boundingRect().adjusted(WIDTH, 3 * WIDTH, -WIDTH, -WIDTH / 2));
+    box.addRect(
+        QRectF(0, -EM_PIXELS, advance, EM_PIXELS).adjusted(WIDTH, 4 * WIDTH, -WIDTH, -WIDTH / 2));
     QPainterPathStroker pen;
     pen.setWidth(WIDTH);
     pen.setJoinStyle(Qt::MiterJoin);

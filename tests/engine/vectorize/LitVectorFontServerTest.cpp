@@ -51,9 +51,9 @@ TEST(VectorFontServer, SizesShareAGlyphAndStylesDont) {
 
 TEST(VectorFontServer, LettersWithoutAFontAreBoxesThatCanBeSeen) {
     const auto server = LitMake<CLitVectorFontServer>();
-    const auto getInk = [&](const char* text) {
+    const auto getInk = [&](const char* text, const CLitLogFont& font = {}) {
         double ink = 0;
-        const auto line = server->GetGlyphs(QString::fromUtf8(text), CLitLogFont());
+        const auto line = server->GetGlyphs(QString::fromUtf8(text), font);
         for (const VectorGlyph& glyph : line->m_glyphs) {
             const std::vector<sglVec2f>& corners = glyph.m_shape->m_triangles;
             for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
@@ -68,6 +68,11 @@ TEST(VectorFontServer, LettersWithoutAFontAreBoxesThatCanBeSeen) {
     for (const char* const text : {"\u0939\u093f\u0928\u094d\u0926\u0940", "\u0ba4\u0bae",
                                    "\u1781\u17d2", "\u12a0\u121b", "\U00013000", "\ue000"})
         EXPECT_GT(getInk(text), least) << text;
+    const CLitLogFont helvetica({.faceName = "Helvetica"});
+    EXPECT_GT(getInk("\u6f22\u5b57", helvetica), least);
+    for (const char* const invisible :
+         {"\u00a0", "\u2009", "\u200b", "\u200d", "\u200e", "\u2060", "\ufe0f", "\ufeff"})
+        EXPECT_EQ(getInk(invisible, helvetica), 0) << int(QString(invisible).at(0).unicode());
 }
 
 TEST(VectorFontServer, FontsWithoutTablesKeepTheirLetters) {
