@@ -717,7 +717,9 @@ LitPackedDocuments::LitPackedDocuments(const QString& document, QStringList pack
 bool LitPackedDocuments::HasOtherEdition(const Documents& documents) const {
     return std::ranges::any_of(documents, [this](const auto& other) {
         const auto& [place, ident] = other.first;
+        // Chapters that were made from each other have names of their own.
         return ident == m_saves.m_ident && place != m_document &&
+               CLitIO::GetFileName(place) == CLitIO::GetFileName(m_document) &&
                !m_saves.HasState(other.second.m_saves) && QFileInfo::exists(place);
     });
 }

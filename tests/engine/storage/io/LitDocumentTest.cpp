@@ -1270,6 +1270,14 @@ class LitHandbookTest : public LitDocumentTest {
 protected:
     static constexpr std::array NAMES{"contents", "a", "b", "c", "d"};
 
+    /// Users need more than a second for each: no two are the same.
+    void Save(const CLitVornic& core, const char* name, const char* password = "") {
+        CLitVersionHistoryList& history = *core.GetIOManager()->GetVersionHistory();
+        history.m_pending = LitMake<CLitVersionHistory>();
+        history.m_pending->SetAutoSaveNumber(++history.m_nSaveCounter);
+        history.m_pending->SetComment(QString::number(++m_nSaves));
+        LitDocumentTest::Save(core, name, password);
+    }
     /// The user saves one once more, and chooses the others as they are now.
     void SaveChapter(const QString& name, const std::vector<QString>& others) {
         const QString file = name + ".vrk";
@@ -1785,7 +1793,11 @@ TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind
         const char* between = nullptr;
         bool isBack = false;
         const char* password = "";
+        /// All were made from one.
+        bool isCopied = false;
     } cases[] = {{"d"},
+                 {"d", nullptr, false, "", true},
+                 {"d", "b", true, "", true},
                  {"d", "b"},
                  {"d", "b", true},
                  {"d", "c"},
@@ -1795,12 +1807,17 @@ TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind
                  {"d", "b", true, "gear"},
                  {"c", "b", false, "gear"},
                  {"c", "b", true, "gear"}};
-    for (const auto& [changed, between, isBack, password] : cases) {
+    for (const auto& [changed, between, isBack, password, isCopied] : cases) {
         SCOPED_TRACE(std::string(changed) + (between ? between : "") + (isBack ? " later" : "") +
-                     password);
+                     password + (isCopied ? " copied" : ""));
         for (const char* const name : {"home", "mail"})
             folder.mkdir(name);
         SaveChapter("home/d", {});
+        if (isCopied) {
+            for (const char* const name : {"home/a.vrk", "home/b.vrk", "home/c.vrk"})
+                ASSERT_TRUE(QFile::copy(At("home/d.vrk"), At(name)));
+            SaveChapter("home/d", {});
+        }
         SaveChapter("home/c", {"home/d"});
         SaveChapter("home/b", {"home/c"});
         save("home/b", password);
