@@ -517,6 +517,7 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
     const QDir former(CLitIO::GetFolder(document.m_place));
     const QDir folder(LitIsPassingFile(document.m_file) ? former.path()
                                                         : CLitIO::GetFolder(document.m_file));
+    const QDir package(CLitIO::GetFolder(CLitIO::FindUnpackedDocument(document.m_file)));
     Files ways;
     for (const QString& password : m_otherPasswords)
         for (const auto& [reference, entry] : Summarise(document.m_file, password).m_resources)
@@ -525,7 +526,11 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
         if (!IsEntryName(entry)) continue;
         const bool isInside = contents.contains(entry.toLower());
         const QString& way = ways.try_emplace(entry.toLower(), entry).first->second;
-        const QString place = QDir::cleanPath(folder.absoluteFilePath(way));
+        const QString chosen = QDir::cleanPath(folder.absoluteFilePath(way));
+        // Whoever was sent the handbook has beside it what he has changed.
+        const QString place = m_known.contains(GetKey(chosen)) || QFileInfo::exists(chosen)
+                                  ? chosen
+                                  : package.absoluteFilePath(CLitIO::GetFileName(way));
         const QString named = QDir::cleanPath(former.absoluteFilePath(way));
         const auto known = m_known.find(GetKey(place));
         const Saves present = known != m_known.end() ? m_documents[known->second].m_saves

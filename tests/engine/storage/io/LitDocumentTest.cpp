@@ -1856,6 +1856,20 @@ TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind
     }
 }
 
+TEST_F(LitHandbookTest, who_got_a_handbook_hears_that_a_locked_chapter_lacks_what_lies_beside_it) {
+    SaveChapter("c", {});
+    SaveChapter("b", {"c"});
+    Save(*OpenDocument(At("b.vrk")), "b.vrk", "gear");
+    SaveChapter("a", {"b"});
+    SaveChapter("c", {});
+    QDir(m_folder.path()).mkdir("mail");
+    ASSERT_TRUE(QFile::rename(At("c.vrk"), At("mail/c.vrk")));
+    Send("a", "mail/a.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("mail/a.vrk"));
+    Save(*core, "mail/a.vrk");
+    ExpectError(*core, "b.vrk");
+}
+
 TEST_F(LitHandbookTest, an_edition_keeps_its_chapters_also_when_one_came_from_later_ones) {
     QDir(m_folder.path()).mkdir("2023");
     SaveChapter("b", {});
