@@ -326,15 +326,18 @@ void LitLinkedPackages::Open(std::size_t index, std::size_t bundle) {
 }
 
 std::size_t LitLinkedPackages::Find(const QString& package, const QString& place,
-                                    std::size_t bundle) {
+                                    std::size_t holder) {
+    const std::size_t bundle = m_documents[holder].m_bundle;
     const auto [known, isNew] = m_known.try_emplace(GetKey(package), m_documents.size());
     if (!isNew) return known->second;
     const Summary summary = Summarise(package, m_password, m_otherPasswords);
     auto present = m_present.find({place, summary.m_saves.m_ident});
     // Chapters may name it as it was called before: one that was linked only afterwards names a
-    // file beside itself, or beside the document.
+    // file beside itself, or beside the document. Those that were made from it themselves have
+    // names of their own, and so has what they name.
     const QString &ident = summary.m_saves.m_ident, folder = CLitIO::GetFolder(place);
     if (present == m_present.end() && !ident.isEmpty() &&
+        m_documents[holder].m_saves.m_ident != ident &&
         (folder == CLitIO::GetFolder(m_documents[0].m_place) ||
          folder == CLitIO::GetFolder(m_documents[bundle].m_place)))
         present = m_present.find({m_documents[0].m_place, ident});
@@ -484,7 +487,7 @@ void LitLinkedPackages::Explore(std::size_t index) {
                        ? FindPresent(document.m_file, summary, reference, file, passwords)
                        : LitFindPresentState(document.m_package, name, {}, file, passwords));
         const std::size_t count = m_documents.size();
-        const std::size_t linked = Find(present, place, document.m_bundle);
+        const std::size_t linked = Find(present, place, index);
         if (linked == count && present == file)
             m_documents[linked].m_package = document.m_package.isEmpty()
                                                 ? CLitIO::FindUnpackedDocument(document.m_file)
@@ -546,10 +549,10 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
         if (held != m_documents.end())
             m_documents[index].m_links[reference] = std::size_t(held - m_documents.begin());
         else if (!isInside && other != beside.end())
-            m_documents[index].m_links[reference] = Find(other->second, named, document.m_bundle);
+            m_documents[index].m_links[reference] = Find(other->second, named, index);
         // Rings of such documents come to an end only where each of them goes by itself.
         else if (isInside && isThere && CLitVRKReader::IsEncrypted(place))
-            m_documents[index].m_links[reference] = Find(place, named, document.m_bundle);
+            m_documents[index].m_links[reference] = Find(place, named, index);
         else {
             m_documents[index].m_isOutdated |= isInside && isThere && !saves.HasState(present);
             continue;

@@ -102,7 +102,8 @@ private:
     /// An earlier state of one of these documents that was kept in a folder of its own.
     bool IsEdition(std::size_t index) const;
     QString Unpack(const QString& package, const QStringList& entries, std::uint64_t size);
-    std::size_t Find(const QString& package, const QString& place, std::size_t bundle);
+    /// `holder` leads to it.
+    std::size_t Find(const QString& package, const QString& place, std::size_t holder);
     std::optional<QString> Separate(const Document& document);
     QString MakeFolder();
 

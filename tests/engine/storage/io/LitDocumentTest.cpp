@@ -1870,6 +1870,23 @@ TEST_F(LitHandbookTest, who_got_a_handbook_hears_that_a_locked_chapter_lacks_wha
     ExpectError(*core, "b.vrk");
 }
 
+TEST_F(LitHandbookTest, chapters_that_were_made_from_each_other_lead_to_each_other) {
+    SaveChapter("d", {});
+    for (const char* const name : {"a.vrk", "b.vrk", "c.vrk"})
+        ASSERT_TRUE(QFile::copy(At("d.vrk"), At(name)));
+    SaveChapter("c", {"d"});
+    SaveChapter("b", {"c"});
+    SaveChapter("a", {"b"});
+    Send("a", "mail/a.vrk");
+    LitRef<CLitVornic> core = OpenDocument(At("mail/a.vrk"));
+    for (const QString name : {"b", "c", "d"}) {
+        core = OpenDocument(Follow(*core, name));
+        for (const char* const other : {"a", "b", "c"})
+            EXPECT_EQ(HasState(*core, m_states[other]), name == other)
+                << name.toStdString() << other;
+    }
+}
+
 TEST_F(LitHandbookTest, an_edition_keeps_its_chapters_also_when_one_came_from_later_ones) {
     QDir(m_folder.path()).mkdir("2023");
     SaveChapter("b", {});
