@@ -55,6 +55,15 @@ protected:
         const CLitNavigator::Move move(*m_viewport->GetNavigator());
         m_viewport->GetNavigator()->LookAlong({1, 0, 0}, 1);
     }
+    /// At rest it is where it is now.
+    void MoveCameraLater() {
+        CLitCameraActor& camera = *GetManager().GetCameraActor();
+        camera.CaptureFromViewport();
+        camera.CaptureNeutralSet();
+        TurnAway();
+        camera.CaptureFromViewport();
+        AddKey(10);
+    }
     /// The vertical axis in the picture that the document opens with, which may be that of its
     /// first view.
     sglVec3f OpenAndSeeAxis(bool isInView = false) {
@@ -425,12 +434,7 @@ TEST_F(VerticalAxisTest, ShowsAsMuchInPreparedViewsAndTheSameOnceItIsBack) {
 
 TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
     const auto system = AddLeaningSystem();
-    CLitCameraActor& camera = *GetManager().GetCameraActor();
-    camera.CaptureFromViewport();
-    camera.CaptureNeutralSet();
-    TurnAway();
-    camera.CaptureFromViewport();
-    AddKey(10);
+    MoveCameraLater();
     m_viewport->CaptureNeutralSet();
     GetManager().GetViews().AddUnique(
         m_core->GetViewManager()->CaptureView(*m_viewport, "Prepared", false));
@@ -452,7 +456,7 @@ TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
         for (const std::int32_t time : {0, 10}) {
             SCOPED_TRACE(std::to_string(&change - changes) + " at " + std::to_string(time));
             m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
-            const sglVec3f seen = camera.GetWorldFrame().VectorToLocal(
+            const sglVec3f seen = GetManager().GetCameraActor()->GetWorldFrame().VectorToLocal(
                 m_viewport->GetNavigator()->GetVerticalAxisVector());
             EXPECT_NEAR(seen.x, 0, 1e-3);
             EXPECT_GT(seen.y, 0);
@@ -462,12 +466,7 @@ TEST_F(VerticalAxisTest, TurnsTheStepsWhoseCameraTheAnimationMoves) {
 
 TEST_F(VerticalAxisTest, TurnsBackWhateverIsSeenWhenItIsUndone) {
     AddLeaningSystem();
-    CLitCameraActor& camera = *GetManager().GetCameraActor();
-    camera.CaptureFromViewport();
-    camera.CaptureNeutralSet();
-    TurnAway();
-    camera.CaptureFromViewport();
-    AddKey(10);
+    MoveCameraLater();
     AddKey(10, CLitCameraActor::LIT_TARGET);
     const auto see = [this](float time) {
         m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
