@@ -299,6 +299,17 @@ void CLitIntersect::IntersectDrawables(std::span<sglDrawable* const> drawables,
     result.m_bHit = hit;
 }
 
+CLitIntersectResult CLitIntersect::FindNearest(const std::vector<sglRef<sglDrawable>>& mesh,
+                                               const sglVec3f& point) {
+    std::vector<sglDrawable*> drawables;
+    for (const auto& drawable : mesh)
+        drawables.push_back(drawable.get());
+    CLitIntersectResult face;
+    IntersectDrawables(drawables, {point, {}}, point, face, std::numeric_limits<double>::infinity(),
+                       false);
+    return face;
+}
+
 bool CLitIntersect::IntersectGeoSet(const sglGeoSet& geoSet, const CLitAxis& axis,
                                     const sglVec3f& reference, CLitIntersectResult& result,
                                     double reach) {

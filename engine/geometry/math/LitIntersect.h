@@ -2,8 +2,10 @@
 
 #include <array>
 #include <span>
+#include <vector>
 
 #include "engine/geometry/math/LitAxis.h"
+#include "sgl/base/sglRef.h"
 #include "sgl/sglMatrix.h"
 
 class sglDrawable;
@@ -45,6 +47,9 @@ public:
     static void IntersectDrawables(std::span<sglDrawable* const> drawables, const CLitAxis& axis,
                                    const sglVec3f& reference, CLitIntersectResult& result,
                                    double reach, bool boxTest);
+    /// What of the mesh lies nearest to the point.
+    static CLitIntersectResult FindNearest(const std::vector<sglRef<sglDrawable>>& mesh,
+                                           const sglVec3f& point);
     /// True for a hit; lines and points always count as hit.
     static bool IntersectGeoSet(const sglGeoSet& geoSet, const CLitAxis& axis,
                                 const sglVec3f& reference, CLitIntersectResult& result,

@@ -31,7 +31,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 #include <numbers>
 #include <optional>
 #include <set>
@@ -230,13 +229,7 @@ private:
 
     /// What of the part's surface lies nearest to the point.
     CLitIntersectResult FindFace(const sglVec3f& point) const {
-        std::vector<sglDrawable*> drawables;
-        for (const auto& drawable : m_part.GetDrawables())
-            drawables.push_back(drawable.get());
-        CLitIntersectResult face;
-        CLitIntersect::IntersectDrawables(drawables, {point, {}}, point, face,
-                                          std::numeric_limits<double>::infinity(), false);
-        return face;
+        return CLitIntersect::FindNearest(m_part.GetDrawables(), point);
     }
 
     /// Edges bound a flat face; a round one is flat only between the lines of its mesh.

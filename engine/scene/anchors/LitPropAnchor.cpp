@@ -60,13 +60,8 @@ void FollowPart(CLitAnchor3D& anchor, const CLitModifiable& owner,
 
 /// How far the point is from the part's surface, or from the middle of one of its round edges.
 float GetDistance(CLitActor& part, const sglVec3f& point) {
-    std::vector<sglDrawable*> drawables;
-    for (const auto& drawable : part.GetDrawables())
-        drawables.push_back(drawable.get());
-    CLitIntersectResult face;
-    CLitIntersect::IntersectDrawables(drawables, {point, {}}, point, face,
-                                      std::numeric_limits<double>::infinity(), false);
-    float distance = point.distance(face.m_vSurfacePoint);
+    float distance =
+        point.distance(CLitIntersect::FindNearest(part.GetDrawables(), point).m_vSurfacePoint);
     std::vector<LitRef<CLitObject>> features;
     part.GetRecognizedFeatures(features);
     for (const LitRef<CLitObject>& feature : features)
