@@ -316,8 +316,8 @@ public:
     /// If the window had another size, the texts that were whole there are whole here from the next
     /// frame on, when they have their places.
     void ReturnToRoom(const LitWindowRoom& room);
-    /// The same at once; false when there is nothing to do.
-    bool TakeRoom();
+    /// Texts follow the camera, and get their room at once.
+    void PrepareTexts();
     const LitTextRoom& GetTextRoom() const { return m_room; }
     void SaveZoom();
     void RestoreZoom();
@@ -440,6 +440,7 @@ private:
     void ResizeFrameBuffers();
     void DrawContents();
     void PrepareFrame();
+    bool TakeRoom();
     void FinishFrame();
     void KeepPicture(bool overlay);
     void ShowPicture(bool fresh);

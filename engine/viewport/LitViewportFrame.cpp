@@ -116,16 +116,21 @@ void CLitViewport::PrepareFrame() {
     if (CLitSceneManager* const scene = core->GetSceneManager()) scene->RefreshMarkedItems();
     CLitKProcessManager* const processes = core->GetProcessManager();
     if (processes && !processes->AllDone()) processes->StepPending();
-    if (auto* const callouts = core->GetInterface<CLitICallouts>()) {
-        // The parts that the texts point at take their places first.
-        if (CLitSceneManager* const scene = core->GetSceneManager()) scene->GetSceneRoot();
-        callouts->PrepareTexts(*this);
-        if (TakeRoom()) callouts->PrepareTexts(*this);
-    }
+    PrepareTexts();
     if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Align();
     CLitKSelectionManager* const selection = core->GetSelectionManager();
     if (selection && !selection->GetSelection()->IsEmpty() && !selection->IsInteracting())
         selection->RefreshSelection();
+}
+
+void CLitViewport::PrepareTexts() {
+    const CLitVornic* const core = GetVornic();
+    auto* const callouts = core ? core->GetInterface<CLitICallouts>() : nullptr;
+    if (!callouts) return;
+    // The parts that the texts point at take their places first.
+    if (CLitSceneManager* const scene = core->GetSceneManager()) scene->GetSceneRoot();
+    callouts->PrepareTexts(*this);
+    if (TakeRoom()) callouts->PrepareTexts(*this);
 }
 
 void CLitViewport::FinishFrame() {

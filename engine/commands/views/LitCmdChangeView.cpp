@@ -106,6 +106,8 @@ public:
         m_visibility->SetNotifying(notify);
         m_visibility->m_bRefresh = false;
         m_visibility->m_bSmooth = smooth;
+        // A view says itself where the camera stands.
+        m_visibility->m_bRefitAfterLoad = m_bZoomFit;
         m_objects->SetSmooth(smooth);
     }
 
@@ -115,6 +117,7 @@ public:
         ApplySettings();
         PrepareObjects();
         PrepareVisibility();
+        PlaceAppearing();
         // What the camera is to show whole has to be there first.
         if (IsLayer() || m_bZoomFit) ChangeVisibility();
         if (!IsLayer()) MoveCamera();
@@ -125,7 +128,6 @@ public:
         if (!m_bSmooth) m_manager.PopRedrawLockAll();
         PublishPlaces();
         PlaceLights();
-        GiveRoom();
         for (const auto& viewport : m_manager.GetViewports())
             if (viewport->GetNavigator()) viewport->GetNavigator()->InvalidateBoxes();
         m_manager.UpdateClipPlanesAll();
@@ -238,17 +240,17 @@ private:
                                                                                : LIT_MODE_SHOWN);
     }
 
+    void PlaceAppearing() {
+        if (m_appearingActors.empty()) return;
+        // Colours reach living actors only.
+        m_manager.PushRedrawLockAll(true);
+        m_manager.SetActorsVisibilityMode(m_appearingActors, LIT_MODE_SHOWN, false);
+        Apply(*m_appearing);
+        m_manager.SetActorsVisibilityMode(m_appearingActors, LIT_MODE_HIDDEN, false);
+        m_manager.PopRedrawLockAll();
+    }
+
     void ChangeVisibility() {
-        if (!m_appearingActors.empty()) {
-            // Colours reach living actors only.
-            m_manager.PushRedrawLockAll(true);
-            m_manager.SetActorsVisibilityMode(m_appearingActors, LIT_MODE_SHOWN, false);
-            Apply(*m_appearing);
-            m_manager.SetActorsVisibilityMode(m_appearingActors, LIT_MODE_HIDDEN, false);
-            m_manager.PopRedrawLockAll();
-        }
-        // A view says itself where the camera stands.
-        m_visibility->m_bRefitAfterLoad = m_bZoomFit;
         m_visibility->Apply();
         const CLitLoadOnDemandManager* const loader = m_core.GetLoadOnDemandManager();
         if (loader && loader->m_bObjectsReplaced) {
@@ -304,17 +306,10 @@ private:
             actor && (actor->IsEyeAnchorAttached() || actor->IsTargetAnchorAttached());
         const CLitPropertySet* const own = m_view.GetSet(CLitView::LIT_NAVIGATOR);
         const bool hasOwn = own && own->FindPropertyByName(u"Actor.Location");
-        const bool followsObjects = (rides || m_bZoomFit) && !m_objects->GetMap().IsEmpty();
 
         const LitRef<CLitCamera> before(navigator->GetCamera()->Clone());
         const LitWindowRoom roomBefore = m_viewport.GetRoom();
-        if (followsObjects) {
-            m_objects->SetSmooth(false);
-            MarkChanged(m_objects->GetMap());
-            m_objects->Capture();
-            Apply(*m_objects);
-            PublishPlaces();
-        }
+        if (rides || m_bZoomFit) PlaceObjects();
         m_viewport.SetRoom({}); // older views say nothing of it
         if (hasOwn && !rides)
             TakeCamera(*navigator, *own);
@@ -324,34 +319,50 @@ private:
             m_viewport.SetRoom({});
             navigator->ZoomAll(*navigator->GetCamera());
         }
+        if (m_bSmooth && m_viewport.GetRoom().m_window != m_viewport.GetSize()) GiveRoom();
         const LitRef<CLitCamera> after(navigator->GetCamera()->Clone());
-        m_room = m_viewport.GetRoom();
+        const LitWindowRoom roomAfter = m_viewport.GetRoom();
         *navigator->GetCamera() = *before;
         m_viewport.ReturnToRoom(roomBefore);
-        if (followsObjects) {
-            const LitUntrackedChange untracked(m_core.GetKeyframer());
-            m_objects->Undo();
-            PublishPlaces();
-            m_objects->SetSmooth(m_bSmooth);
-        }
+        TakeBackObjects();
         m_manager.PopRedrawLockAll();
         // Views from CAD data leave the animation where it is, so that it can't bring that back.
         if (!IsOrdinary() && m_core.IsAnimationMode() && !m_core.IsViewInAnimation() &&
             !navigator->GetProjectionOfAnimation())
             navigator->SetProjectionOfAnimation(before->IsPerspective());
-        navigator->MoveTo(*after, m_room);
+        navigator->MoveTo(*after, roomAfter);
     }
 
-    // For texts that weren't there before.
+    void PlaceObjects() {
+        if (m_bPlaced || m_objects->GetMap().IsEmpty()) return;
+        m_bPlaced = true;
+        m_objects->SetSmooth(false);
+        MarkChanged(m_objects->GetMap());
+        m_objects->Capture();
+        Apply(*m_objects);
+        PublishPlaces();
+    }
+
+    void TakeBackObjects() {
+        if (!std::exchange(m_bPlaced, false)) return;
+        const LitUntrackedChange untracked(m_core.GetKeyframer());
+        m_objects->Undo();
+        PublishPlaces();
+        m_objects->SetSmooth(m_bSmooth);
+    }
+
+    // How much the texts need is known once they are there, with what they point at.
     void GiveRoom() {
-        CLitNavigator* const navigator = m_viewport.GetNavigator();
-        if (IsLayer() || !navigator || !navigator->GetCamera()) return;
-        const LitWindowRoom before = m_viewport.GetRoom();
-        m_viewport.ReturnToRoom(m_room);
-        if (!m_bSmooth || !m_viewport.TakeRoom()) return;
-        const LitWindowRoom room = m_viewport.GetRoom();
-        m_viewport.ReturnToRoom(before);
-        navigator->MoveTo(*LitRef<CLitCamera>(navigator->GetCamera()->Clone()), room);
+        PlaceObjects();
+        const bool notifies = m_visibility->IsNotifying();
+        m_visibility->SetNotifying(false);
+        m_visibility->m_bSmooth = false;
+        m_visibility->Capture();
+        m_visibility->Apply();
+        m_viewport.PrepareTexts();
+        m_visibility->Undo();
+        m_visibility->m_bSmooth = true;
+        m_visibility->SetNotifying(notifies);
     }
 
     void PublishPlaces() const {
@@ -388,7 +399,8 @@ private:
     const LitRef<CLitCmdChangePropertyMap> m_hidden =
         LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
     std::map<CLitModifiable*, QString> m_identifiers;
-    LitWindowRoom m_room;
+    /// For the moment, the objects are where the view has them.
+    bool m_bPlaced = false;
 };
 
 CLitCmdChangeView::CLitCmdChangeView(CLitViewport* viewport) : m_pViewport(viewport) {}

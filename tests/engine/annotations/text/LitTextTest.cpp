@@ -3,6 +3,7 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdTransform.h"
+#include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -234,6 +235,36 @@ TEST_F(LitTextTest, IsWholeInAViewThatWasMadeInAnyWindow) {
                 EXPECT_TRUE(size != made || CountDifferences(after, before) == 0);
             }
         }
+}
+
+TEST_F(LitTextTest, HasItsRoomWhenItAppearsInAView) {
+    struct Witness : CLitIObsViewportManager {
+        explicit Witness(const CLitViewport& viewport) : m_viewport(viewport) {}
+        void OnVisibilityChanged(CLitObject*, const std::vector<CLitActor*>&) override {
+            m_fZoom = m_viewport.GetSeenZoom();
+        }
+        const CLitViewport& m_viewport;
+        float m_fZoom = 0;
+    };
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    const auto text = AddText("Hinge of the lid", AddMesh("Plate", 0, 0).get(), {}, {0.6f, 0, 0});
+    Look();
+    const LitForwardRef<CLitView> view = GetManager().CaptureView();
+    GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+    MoveCamera(3, 2);
+    m_viewport->OnSize(250, 180);
+    Look();
+    GetManager().SetCameraSmoothTime(2);
+    LitValue<Witness> witness(*m_viewport);
+    GetManager().AddObserver(&*witness);
+    const auto command = LitMake<CLitCmdChangeView>(m_viewport.get());
+    command->SetView(view);
+    command->Apply();
+    GetManager().RemoveObserver(&*witness);
+    EXPECT_GT(witness->m_fZoom, 1.1f);
+    EXPECT_TRUE(QRectF(-1, -1, 252, 182).contains(GetBox(*text)));
+    Look();
+    EXPECT_EQ(m_viewport->GetSeenZoom(), witness->m_fZoom);
 }
 
 TEST_F(LitTextTest, IsSeenAgainWithAllTheRest) {
