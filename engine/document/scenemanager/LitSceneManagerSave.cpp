@@ -409,6 +409,9 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
         });
         if (!outdated.isEmpty())
             LitReportFileError(m_pVornic, LIT_FILE_HOLDS_FORMER, {package, LitListFiles(outdated)});
+        if (!writer.GetLeftOut().isEmpty())
+            LitReportFileError(m_pVornic, LIT_FILE_LEFT_OUT,
+                               {package, LitListFiles(writer.GetLeftOut())});
     }
     if (!isSaved && !isRefused)
         LitReportNotSaved(m_pVornic, package,

@@ -39,6 +39,7 @@ enum LitFileError : int {
     LIT_FILE_HOLDS_FORMER = 70037,
     /// Document, names of others to which it leads.
     LIT_FILE_BESIDE_OTHERS = 70036,
+    LIT_FILE_LEFT_OUT = 70039,
     LIT_FILE_HOLDS_LOST = 70007,
     LIT_FILE_HOLDS_COPIES = 70017,
     /// Address of a page, or of something else for which no program is found.

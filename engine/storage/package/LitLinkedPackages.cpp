@@ -8,6 +8,7 @@
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "platform/Texts.h"
 #include "platform/Xml.h"
 
 #include <QCryptographicHash>
@@ -296,19 +297,20 @@ static bool HoldsLater(const QString& package, const QString& other) {
 }
 
 QString LitLinkedPackages::FindLater(const QString& place, const QString& file) {
-    const QStringList passwords = QStringList(m_password) + m_otherPasswords;
-    const Saves known = m_packed ? LitReadPackageSaves(file, passwords) : Saves();
+    if (!m_packed) return file;
+    const Saves known = LitReadPackageSaves(file, QStringList(m_password) + m_otherPasswords);
     // Nobody can tell what a locked one holds, but it was brought up to date when it was packed.
     const LitPackedDocuments::Document* const packed =
-        m_packed ? m_packed->Find(place, known, known.HasMarksAlone()) : nullptr;
+        m_packed->Find(place, known, known.HasMarksAlone());
     const bool isOpen =
         packed && (packed->m_password.isEmpty() || packed->m_password == m_password);
-    if (!isOpen) return file;
-    if (!known.HasMarksAlone() || packed->m_saves.HasState(known)) return packed->m_file;
+    const bool isLater = isOpen && (!known.HasMarksAlone() || packed->m_saves.HasState(known));
     // Only its password would bring both together.
-    if (!HoldsLater(packed->m_file, file)) return file;
-    m_keptLocked.insert(CLitIO::GetFileName(place));
-    return packed->m_file;
+    const bool isKeptLocked = isOpen && !isLater && HoldsLater(packed->m_file, file);
+    if (isKeptLocked) m_keptLocked.insert(CLitIO::GetFileName(place));
+    const bool isPacked = isLater || isKeptLocked;
+    m_packed->AddTaken(place, isPacked ? packed->m_saves : known);
+    return isPacked ? packed->m_file : file;
 }
 
 /// How much may be unpacked of what is inside the package.
@@ -741,8 +743,7 @@ void LitPackedDocuments::Read(const QString& package, Documents& documents) {
             .Read(package, QDir::cleanPath(package), nullptr);
 }
 
-const LitPackedDocuments::Document*
-LitPackedDocuments::Find(const QString& place, const LitLinkedPackages::Saves& saves, bool isAny) {
+LitPackedDocuments::Documents& LitPackedDocuments::List(const QString& package) {
     // They are asked for with each link, and seldom hold anything later.
     struct Known {
         QDateTime m_time;
@@ -750,32 +751,96 @@ LitPackedDocuments::Find(const QString& place, const LitLinkedPackages::Saves& s
         Documents m_documents;
     };
     static std::map<QString, Known> s_known;
+    Known& known = s_known[package];
     const std::size_t passwords = qHash(m_passwords);
+    const QDateTime time = QFileInfo(package).lastModified();
+    if (known.m_time != time || known.m_passwords != passwords) {
+        known.m_time = time;
+        known.m_passwords = passwords;
+        Read(package, known.m_documents);
+    }
+    return known.m_documents;
+}
+
+const LitPackedDocuments::Document* LitPackedDocuments::Unpack(const QString& package,
+                                                               const Documents::key_type& key) {
+    Documents& documents = List(package);
+    if (!IsExistingFile(documents[key].m_file)) Read(package, documents);
+    const auto document = documents.find(key);
+    if (document == documents.end()) return nullptr;
+    m_folders.push_back(CLitIO::FindWorkFolder(document->second.m_file));
+    return &document->second;
+}
+
+const LitPackedDocuments::Document*
+LitPackedDocuments::Find(const QString& place, const LitLinkedPackages::Saves& saves, bool isAny) {
+    const Documents::key_type key{place, saves.m_ident};
     const Document* latest = nullptr;
     for (const QString& package : m_packages) {
         if (!IsPackage(package)) continue;
-        Known& known = s_known[package];
-        const auto find = [&]() -> const Document* {
-            const auto document = known.m_documents.find({place, saves.m_ident});
-            if (document == known.m_documents.end()) return nullptr;
-            const LitLinkedPackages::Saves& packed = document->second.m_saves;
-            const bool isMeant = isAny || (packed.HasState(saves) && !saves.HasState(packed));
-            return isMeant ? &document->second : nullptr;
-        };
-        const QDateTime time = QFileInfo(package).lastModified();
-        if (known.m_time != time || known.m_passwords != passwords) {
-            known.m_time = time;
-            known.m_passwords = passwords;
-            Read(package, known.m_documents);
-        }
-        if (const Document* const document = find(); document && !IsExistingFile(document->m_file))
-            Read(package, known.m_documents);
-        const Document* const document = find();
-        if (!document || HasOtherEdition(known.m_documents)) continue;
-        m_folders.push_back(CLitIO::FindWorkFolder(document->m_file));
-        if (!latest || document->m_saves.HasState(latest->m_saves)) latest = document;
+        const Documents& documents = List(package);
+        const auto packed = documents.find(key);
+        if (packed == documents.end()) continue;
+        const LitLinkedPackages::Saves& present = packed->second.m_saves;
+        const bool isMeant = isAny || (present.HasState(saves) && !saves.HasState(present));
+        if (!isMeant || HasOtherEdition(documents)) continue;
+        const Document* const document = Unpack(package, key);
+        if (document && (!latest || document->m_saves.HasState(latest->m_saves))) latest = document;
     }
     return latest;
+}
+
+/// Whoever opens the package needs the password from now on.
+static bool Lock(const QString& package, const QString& password) {
+    zip_t* const archive = zip_open(QFile::encodeName(package), 0, nullptr);
+    if (!archive) return false;
+    bool isLocked = true;
+    for (zip_int64_t i = 0; i < zip_get_num_entries(archive, 0); ++i)
+        isLocked &= zip_file_set_encryption(archive, zip_uint64_t(i), ZIP_EM_AES_256,
+                                            password.toUtf8()) == 0;
+    if (isLocked && zip_close(archive) == 0) return true;
+    zip_discard(archive);
+    return false;
+}
+
+std::optional<QStringList> LitPackedDocuments::KeepLeftOut(const QString& package,
+                                                           const QString& password) {
+    constexpr int TEXT_NAME = 70038;
+    // The whole names may leave no room for each other.
+    constexpr qsizetype RECOGNISABLE = 40;
+    std::set<QString> used;
+    QStringList names;
+    if (!IsPackage(package) || !IsExistingFile(package)) return names;
+    // Unpacking may make a new list.
+    for (const auto& [key, document] : Documents(List(package))) {
+        const auto isSame = [&key](const auto& taken) {
+            return key == Documents::key_type(taken.first, taken.second.m_ident);
+        };
+        const auto hasState = [&packed = document.m_saves](const auto& taken) {
+            return taken.second.HasState(packed);
+        };
+        if (document.m_saves.m_all.empty() || std::ranges::none_of(m_taken, isSame) ||
+            std::ranges::any_of(m_taken, hasState))
+            continue;
+        const Document* const packed = Unpack(package, key);
+        if (!packed) continue;
+        const QString title =
+            platform::text(TEXT_NAME, {CLitIO::GetFileTitle(key.first).left(RECOGNISABLE),
+                                       CLitIO::GetFileTitle(package).left(RECOGNISABLE)});
+        QString path;
+        do
+            path = CLitIO::GetFolder(package) + u'/' +
+                   MakeEntryName(title + u'.' + GetPackageExtension(), used);
+        while (QFileInfo::exists(path));
+        const QString whole = LitMakeWhole(packed->m_file, m_passwords);
+        const QString& secret = packed->m_password.isEmpty() ? password : packed->m_password;
+        if (!CLitIO::CopyFile(whole.isEmpty() ? packed->m_file : whole, path)) return {};
+        names << CLitIO::GetFileName(path);
+        if (secret.isEmpty() || CLitVRKReader::IsEncrypted(path) || Lock(path, secret)) continue;
+        QFile::remove(path);
+        return {};
+    }
+    return names;
 }
 
 /// Texts of saves have several lines.

@@ -152,14 +152,27 @@ public:
     /// Null unless somebody has gone on with the document since that state, or it may be any. The
     /// file stays as long as this object.
     const Document* Find(const QString& place, const LitLinkedPackages::Saves& saves, bool isAny);
+    /// The document at that place is packed in this state.
+    void AddTaken(const QString& place, const LitLinkedPackages::Saves& saves) {
+        m_taken.emplace_back(place, saves);
+    }
+    /// Before the package is replaced: what it alone holds of documents that were taken in another
+    /// state, as two people have gone on with them, stays beside it. Locked, if there is a
+    /// password. The names of the files; nothing when one can't be written.
+    std::optional<QStringList> KeepLeftOut(const QString& package, const QString& password);
 
 private:
+    /// What the package holds. Some of the files may be gone.
+    Documents& List(const QString& package);
+    /// Null when it can't be had any more.
+    const Document* Unpack(const QString& package, const Documents::key_type& key);
     void Read(const QString& package, Documents& documents);
     bool HasOtherEdition(const Documents& documents) const;
 
     const QString m_document;
     const QStringList m_packages, m_passwords;
     const LitLinkedPackages::Saves m_saves;
+    std::vector<std::pair<QString, LitLinkedPackages::Saves>> m_taken;
     std::vector<std::shared_ptr<const QString>> m_folders;
 };
 

@@ -55,6 +55,8 @@ public:
     const std::map<QString, QString>& GetEntries() const { return m_entries; }
     /// LitLinkedPackages::ListOutdated of that package.
     const QStringList& GetOutdated() const { return m_outdated; }
+    /// LitPackedDocuments::KeepLeftOut of the package that was replaced.
+    const QStringList& GetLeftOut() const { return m_leftOut; }
 
 private:
     QString m_password;
@@ -65,6 +67,7 @@ private:
     std::function<bool()> m_mayReplace;
     std::map<QString, QString> m_entries;
     QStringList m_outdated;
+    QStringList m_leftOut;
 };
 
 /// Unpacks packages. Nothing that a package names leaves the folder that it is unpacked into.

@@ -209,7 +209,11 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     } catch (const std::bad_alloc&) {
         isWritten = false;
     }
-    isWritten = isWritten && (!m_mayReplace || m_mayReplace()) && ReplaceFile(newPackage, target);
+    std::optional<QStringList> leftOut;
+    if (isWritten && (!m_mayReplace || m_mayReplace()))
+        leftOut = packed.KeepLeftOut(target, m_password);
+    m_leftOut = leftOut.value_or(QStringList());
+    isWritten = leftOut && ReplaceFile(newPackage, target);
 
     QFile::remove(list);
     if (!isWritten) {

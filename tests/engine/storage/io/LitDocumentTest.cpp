@@ -1856,6 +1856,41 @@ TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind
     }
 }
 
+TEST_F(LitHandbookTest, what_only_the_handbook_holds_stays_beside_it_when_the_author_has_his_own) {
+    const struct {
+        const char* handbook;
+        const char* chapter;
+    } passwords[] = {{"", ""}, {"gear", ""}, {"", "gear"}};
+    const QString kept = At("c (from a).vrk");
+    for (const auto& [handbook, chapter] : passwords) {
+        SCOPED_TRACE(std::string(handbook) + '/' + chapter);
+        const auto save = [&] {
+            const LitRef<CLitVornic> core = OpenLocked(At("a.vrk"));
+            Save(*core, "a.vrk", handbook);
+            return core;
+        };
+        SaveChapter("c", {});
+        SaveChapter("b", {"c"});
+        Save(*OpenDocument(At("b.vrk")), "b.vrk", chapter);
+        SaveChapter("a", {"b"});
+        const QByteArray former = Read("c.vrk");
+        SaveChapter("c", {});
+        const QString others = m_states["c"];
+        save();
+        Write("c.vrk", former);
+        SaveChapter("c", {});
+        ExpectError(*save(), "c (from a).vrk");
+        EXPECT_TRUE(HasState(*OpenLocked(kept), others));
+        EXPECT_EQ(CLitVRKReader::IsEncrypted(kept), *handbook || *chapter);
+        const LitRef<CLitVornic> core = OpenLocked(Follow(*OpenLocked(At("a.vrk")), "b"));
+        EXPECT_TRUE(HasState(*OpenLocked(Follow(*core, "c")), m_states["c"]));
+        // Once is enough.
+        EXPECT_EQ(ErrorsOf(*save()), "");
+        for (const QString& file : {kept, At("a.vrk"), At("b.vrk"), At("c.vrk")})
+            QFile::remove(file);
+    }
+}
+
 TEST_F(LitHandbookTest, who_got_a_handbook_hears_that_a_locked_chapter_lacks_what_lies_beside_it) {
     SaveChapter("c", {});
     SaveChapter("b", {"c"});
