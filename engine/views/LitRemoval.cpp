@@ -264,6 +264,7 @@ void AddRemovalOfMarkers(CLitCmdComposite& step, const CLitVornic& core,
         if (object->GetLastKeyTime() <= 0) return false;
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
         if (!group || removal.IsTakenOut(group)) return !group;
+        if (group->IsCameraActor()) return true; // its tour still plays
         const std::vector<const CLitKAssyGroup*> targets = GetTargets(*group);
         return targets.empty() || !AreTakenOut(targets, removal);
     };

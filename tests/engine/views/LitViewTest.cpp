@@ -1101,10 +1101,13 @@ TEST_F(LitViewTest, MarkersGoWithTheAssemblyThatTakesTheLastMoveAlong) {
     const auto anchor = LitMake<CLitAnchor3D>();
     anchor->SetOwner(part.get(), false);
     label->AddAnchor(anchor.get());
+    const auto camera = LitMake<CLitCameraActor>(m_core.get());
+    GetRoot().AddChild(camera.get());
+    camera->CreateDefaultAnchors();
+    camera->FindAnchor(CLitCameraActor::LIT_TARGET)->SetOwner(part.get(), false);
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
     keyframer.AddMarker(LitMake<CLitMarker>(10, "End"));
-    const auto animate = [&](CLitKAssyGroup& object) {
-        const LitRef<CLitIModifier> place = object.MakeLocationModifier();
+    const auto animate = [&](const LitRef<CLitIModifier>& place) {
         const auto keys = LitMake<CLitKeyMap>();
         keys->AddKeyValue(0, place->GetProperty());
         keys->AddKeyValue(10, place->GetProperty());
@@ -1120,15 +1123,16 @@ TEST_F(LitViewTest, MarkersGoWithTheAssemblyThatTakesTheLastMoveAlong) {
         return has;
     };
     EXPECT_TRUE(hasMarkersWithout(*group)) << "They were mere times before";
-    animate(*part);
-    animate(*label);
+    animate(part->MakeLocationModifier());
+    animate(label->MakeLocationModifier());
     EXPECT_FALSE(hasMarkersWithout(*group));
     EXPECT_TRUE(hasMarkersWithout(*part)) << "Another one gets its moves";
-    for (CLitKAssyGroup* const left : {static_cast<CLitKAssyGroup*>(free.get()),
-                                       static_cast<CLitKAssyGroup*>(m_parts[0].get())}) {
-        animate(*left);
+    for (const LitRef<CLitIModifier>& left :
+         {free->MakeLocationModifier(), m_parts[0]->MakeLocationModifier(),
+          camera->FindModifier(CLitPropAnchor::GetIDOf(CLitCameraActor::LIT_EYE), true)}) {
+        animate(left);
         EXPECT_TRUE(hasMarkersWithout(*group));
-        keyframer.RemoveObject(left);
+        keyframer.RemoveObject(left->GetOwner());
     }
 }
 
