@@ -55,17 +55,10 @@ void CLitPWFrameWnd::AnnounceCore() {
 }
 
 void CLitPWFrameWnd::CreateVornic() {
-    // The chapters of a handbook often have the same password, and lead back to it. What is opened
-    // otherwise has nothing to do with it.
-    QStringList passwords, shown;
-    if (const CLitIOManager* const io = m_core ? m_core->GetIOManager() : nullptr) {
+    // The chapters of a handbook often have the same password.
+    QStringList passwords;
+    if (const CLitIOManager* const io = m_core ? m_core->GetIOManager() : nullptr)
         passwords = io->GetKnownPasswords();
-        if (m_bFollowsLink) {
-            shown = io->m_shownBefore;
-            shown.removeAll(io->GetDocumentPath());
-            shown.prepend(io->GetDocumentPath());
-        }
-    }
     TakeLeaveOfCore();
     ReleaseVornic();
 
@@ -76,7 +69,6 @@ void CLitPWFrameWnd::CreateVornic() {
     m_core->SetProgressBar(m_progressBar);
     for (const QString& password : passwords)
         m_core->GetIOManager()->AddKnownPassword(password);
-    m_core->GetIOManager()->m_shownBefore = shown;
     if (CLitKKeyframer* const keyframer = m_core->GetKeyframer()) {
         keyframer->SetAutoKey(true);
         keyframer->SetInputTest([this](const QObject& receiver, const QEvent& event) {

@@ -211,11 +211,20 @@ void CLitPWFrameWnd::OnDeferredOpen() {
         if (!m_bPathWaits) m_path = path;
         OnPathChanged();
     }
+    // The chapters of a handbook lead back to it, also when it was saved under another name. What
+    // is opened otherwise has nothing to do with it.
+    QStringList shown;
+    if (m_bFollowsLink && m_pView) {
+        const CLitIOManager& io = *m_core->GetIOManager();
+        shown = QStringList{m_pView->GetPath(), io.GetDocumentPath()} + io.m_shownBefore;
+        shown.removeDuplicates();
+    }
     const std::unique_ptr<Former> former = SetAsideDocument();
     if (!former) m_stillCore = nullptr;
     // A link may lead to a file that was unpacked with the present document.
     const CLitIO::WorkFolder folder = CLitIO::FindWorkFolder(path);
     PrepareNewDocument();
+    m_core->GetIOManager()->m_shownBefore = shown;
     m_core->GetIOManager()->KeepWorkFolder(path);
     statusBar()->clearMessage();
     m_bLoaded = false;

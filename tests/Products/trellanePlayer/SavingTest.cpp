@@ -371,17 +371,20 @@ TEST_F(SavingTest, a_linked_document_from_a_package_is_saved_beside_that) {
 
 TEST_F(SavingTest, only_a_document_that_a_link_opened_takes_over_what_the_handbook_holds) {
     const QString handbook = m_user.path("handbook.vrk"), chapter = m_user.path("chapter.vrk");
+    const QString saved = m_user.path("saved.vrk");
     for (const QString& file : {handbook, chapter})
         ASSERT_TRUE(WriteSample(file));
     for (const bool byLink : {true, false}) {
         Open("handbook.vrk");
+        // Links lead back to what it is called now.
+        EXPECT_TRUE(GetFrame().GetView()->SaveDocumentAs(saved));
         if (byLink)
             GetFrame().GetVornic()->GetLinkManager()->Activate(CLitLink("file://" + chapter));
         else
             Open("chapter.vrk");
         ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == chapter; }));
         EXPECT_EQ(LitListHandbooks(*GetFrame().GetVornic()->GetIOManager()),
-                  byLink ? QStringList(handbook) : QStringList());
+                  byLink ? QStringList({saved, handbook}) : QStringList());
     }
 }
 
