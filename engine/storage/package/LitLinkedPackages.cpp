@@ -497,7 +497,10 @@ void LitLinkedPackages::Explore(std::size_t index) {
         m_documents[index].m_links[reference] = linked;
         if (present == file) continue;
         AddRoom(present);
-        if (m_documents[linked].m_bundle != document.m_bundle ||
+        // What was made from the document may have been packed without what it leads to.
+        const bool isDoubtful = summary.m_waysBack.contains(entry) &&
+                                m_documents[linked].m_saves.m_ident == summary.m_saves.m_ident;
+        if (isDoubtful || m_documents[linked].m_bundle != document.m_bundle ||
             !LitReadPackageSaves(file, passwords).HasState(m_documents[linked].m_saves))
             Open(linked, document.m_bundle);
     }
@@ -594,12 +597,16 @@ std::optional<QString> LitLinkedPackages::Separate(const Document& document) {
 /// when they were linked.
 void LitLinkedPackages::AddFormerPlaces() {
     const Summary former = Summarise(m_former, m_password);
+    const Document& own = m_documents[0];
     for (const auto& [reference, entry] : former.m_resources) {
+        // Those that were made from it itself name others.
+        if (m_present.contains({LitGetPlace(own.m_place, reference), own.m_saves.m_ident}))
+            continue;
         const auto [first, last] = former.m_waysBack.equal_range(entry);
         for (auto way = first; way != last; ++way)
-            m_present.try_emplace({LitGetPlace(LitGetPlace(m_former, reference), way->second),
-                                   m_documents[0].m_saves.m_ident},
-                                  0);
+            m_present.try_emplace(
+                {LitGetPlace(LitGetPlace(m_former, reference), way->second), own.m_saves.m_ident},
+                0);
     }
 }
 

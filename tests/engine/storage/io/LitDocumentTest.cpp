@@ -50,6 +50,8 @@
 #include <random>
 #include <tuple>
 
+#include <zip.h>
+
 using platform::PromptAnswer;
 
 namespace {
@@ -1906,19 +1908,48 @@ TEST_F(LitHandbookTest, who_got_a_handbook_hears_that_a_locked_chapter_lacks_wha
 }
 
 TEST_F(LitHandbookTest, chapters_that_were_made_from_each_other_lead_to_each_other) {
-    SaveChapter("d", {});
-    for (const char* const name : {"a.vrk", "b.vrk", "c.vrk"})
-        ASSERT_TRUE(QFile::copy(At("d.vrk"), At(name)));
-    SaveChapter("c", {"d"});
-    SaveChapter("b", {"c"});
-    SaveChapter("a", {"b"});
-    Send("a", "mail/a.vrk");
-    LitRef<CLitVornic> core = OpenDocument(At("mail/a.vrk"));
-    for (const QString name : {"b", "c", "d"}) {
-        core = OpenDocument(Follow(*core, name));
-        for (const char* const other : {"a", "b", "c"})
-            EXPECT_EQ(HasState(*core, m_states[other]), name == other)
-                << name.toStdString() << other;
+    // Former versions have taken what such a chapter leads to for the document itself.
+    const auto packAsBefore = [this] {
+        ASSERT_TRUE(QFile::copy(At("c.vrk"), At("packed.vrk")));
+        const auto change = [this](const char* name, const char* removed,
+                                   const std::map<const char*, const char*>& added) {
+            zip_t* const archive = zip_open(QFile::encodeName(At(name)), 0, nullptr);
+            zip_delete(archive, zip_uint64_t(zip_name_locate(archive, removed, 0)));
+            for (const auto& [entry, file] : added)
+                zip_file_add(archive, entry,
+                             zip_source_file(archive, QFile::encodeName(At(file)), 0, -1), 0);
+            ASSERT_EQ(zip_close(archive), 0);
+        };
+        Write("list.xml", "<LinkedPackages><Package Entry=\"c.vrk\"><Resource Reference=\"" +
+                              At("d.vrk").toUtf8() + "\"/></Package></LinkedPackages>");
+        change("packed.vrk", "d.vrk", {});
+        change("b.vrk", "c.vrk", {{"c.vrk", "packed.vrk"}, {"linked-packages.xml", "list.xml"}});
+        QFile::remove(At("packed.vrk"));
+    };
+    enum { NEW, PACKED_BEFORE, SAVED_AGAIN };
+    for (const int state : {NEW, PACKED_BEFORE, SAVED_AGAIN}) {
+        SCOPED_TRACE(state);
+        SaveChapter("d", {});
+        for (const char* const name : {"a.vrk", "b.vrk", "c.vrk"})
+            ASSERT_TRUE(QFile::copy(At("d.vrk"), At(name)));
+        SaveChapter("c", {"d"});
+        SaveChapter("b", {"c"});
+        if (state != NEW) packAsBefore();
+        if (state == SAVED_AGAIN) {
+            SaveChapter("b", {});
+            for (const char* const name : {"c.vrk", "d.vrk"})
+                QFile::remove(At(name));
+        }
+        SaveChapter("a", {"b"});
+        Send("a", "mail/a.vrk");
+        LitRef<CLitVornic> core = OpenDocument(At("mail/a.vrk"));
+        for (const QString name : {"b", "c", "d"}) {
+            core = OpenDocument(Follow(*core, name));
+            for (const char* const other : {"a", "b", "c"})
+                EXPECT_EQ(HasState(*core, m_states[other]), name == other)
+                    << name.toStdString() << other;
+        }
+        QFile::remove(At("mail/a.vrk"));
     }
 }
 
