@@ -52,8 +52,11 @@ struct CancelledPrompts : ScriptedPrompts, platform::PrintResponder {
     std::size_t m_nPrinters = 0;
 };
 
+/// They take minutes together, so each share of the commands is a test.
+constexpr int SHARES = 8;
+
 /// Finds everything that a person can choose in the player's window by walking through it.
-class EveryCommandTest : public OpenPlayer {
+class EveryCommandTest : public OpenPlayer, public testing::WithParamInterface<int> {
 protected:
     struct Found {
         QAction* m_action;
@@ -434,14 +437,15 @@ protected:
 
 } // namespace
 
-TEST_F(EveryCommandTest, can_be_chosen_and_does_something) {
+TEST_P(EveryCommandTest, can_be_chosen_and_does_something) {
     FindCommands();
     std::vector<Found> waiting = m_found;
     std::erase_if(waiting, [](const Found& found) {
         // They open files that come with an installation.
         static const std::set<int> s_files{COMMAND_HELP, COMMAND_HELP_TOPICS,
                                            COMMAND_RELEASE_NOTES};
-        return s_files.contains(GetCommandOfAction(found.m_action));
+        const int command = GetCommandOfAction(found.m_action);
+        return command % SHARES != GetParam() || s_files.contains(command);
     });
     using Situation = std::function<bool(const Choice&)>;
     const Situation situations[] = {
@@ -476,3 +480,5 @@ TEST_F(EveryCommandTest, can_be_chosen_and_does_something) {
         m_faults << found.m_place + " does nothing, or not by its keys";
     EXPECT_EQ(m_faults.join(u'\n').toStdString(), "");
 }
+
+INSTANTIATE_TEST_SUITE_P(, EveryCommandTest, testing::Range(0, SHARES));
