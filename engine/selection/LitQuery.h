@@ -25,9 +25,10 @@ struct LitPick {
     std::optional<sglVec3f> m_worldPoint{};
     /// Null over empty space.
     CLitActor* m_pActor = nullptr;
-    /// Where the tool is to set its points: on the actor, or where something has caught them.
+    /// Where the tool is to measure: on the actor, or where something has caught the pointer. Of an
+    /// axis it is the origin, of a filled area the nearest point of its line.
     sglVec3f m_point{};
-    /// Surface, normal and triangle of the actor there, in the world.
+    /// Surface, normal and triangle of the actor under the pointer, in the world.
     CLitIntersectResult m_hit{};
     /// The surface point and the nearest vertex as the actor's geometry has them. Far from the
     /// origin, coordinates of the world are coarser. Empty for what isn't of the geometry.

@@ -213,8 +213,7 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
     CLitActor& actor = *pick.m_pActor;
     const CLitFrame& frame = actor.GetWorldFrame();
     if (actor.IsPointKind()) return SetPickedPoint(pick, frame.GetOrigin(), {});
-    if (actor.IsAxis() || actor.IsLight())
-        return SetPickedPoint(pick, frame.GetOrigin(), frame.GetZAxis());
+    if (actor.IsLight()) return SetPickedPoint(pick, frame.GetOrigin(), frame.GetZAxis());
     if (actor.Is2dOverlay()) return;
     SetPickedPoint(
         pick,
@@ -225,9 +224,9 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
     } else if (actor.IsCoordinateSystem()) {
         FindPointOnCoordinateSystem(pick);
     } else if (const auto* const target = dynamic_cast<const CLitIRayTarget*>(&actor)) {
-        if (target->FindPointOnRay(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point),
-                                   pick.m_viewport, pick.m_hit))
-            pick.m_point = pick.m_hit.m_vSurfacePoint;
+        const CLitAxis ray = pick.m_viewport.GetPickAxis(pick.m_mouse.m_point);
+        pick.m_point =
+            target->FindPointOnRay(ray, pick.m_viewport, pick.m_hit).value_or(pick.m_point);
     }
 }
 

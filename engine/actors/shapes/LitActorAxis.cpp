@@ -7,6 +7,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAnnotationFactory.h"
 #include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
@@ -114,6 +115,17 @@ void CLitActorAxis::SetParent(CLitAssyGroup* parent) {
     else if (scene && dynamic_cast<CLitAssyRoot*>(parent))
         room = scene->GetSceneBounds();
     if (!room.isEmpty()) resize(room.GetDiagonal() / 2);
+}
+
+std::optional<sglVec3f> CLitActorAxis::FindPointOnRay(const CLitAxis& ray, const CLitViewport&,
+                                                      CLitIntersectResult& result) const {
+    const CLitFrame& frame = GetWorldFrame();
+    const float half = GetDrawAxis() ? GetDrawAxis()->m_fHalfLength : 0;
+    const sglVec3f start = frame.PointToGlobal({0, 0, -half});
+    const sglVec3f end = frame.PointToGlobal({0, 0, half});
+    result.m_vSurfacePoint = start + (end - start) * CLitDrawPolyline::FindNearest(ray, start, end);
+    result.m_vNormal = frame.GetZAxis().normalized();
+    return result.m_vNearestVertex = frame.GetOrigin();
 }
 
 void CLitActorAxis::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) {

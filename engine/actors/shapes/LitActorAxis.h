@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/annotations/lines/LitDrawLineStyle.h"
+#include "engine/document/core/LitIRayTarget.h"
 #include "engine/scene/drawn/LitDrawHack.h"
 #include "engine/scene/drawn/LitPub.h"
 
@@ -20,7 +21,7 @@ public:
 
 /// An axis of rotation or symmetry. It sizes itself to the actor or the scene that it is put into,
 /// and is never copied.
-class CLitActorAxis : public CLitPub {
+class CLitActorAxis : public CLitPub, public CLitIRayTarget {
 public:
     explicit CLitActorAxis(CLitVornic* core);
 
@@ -37,6 +38,10 @@ public:
     void SetLength(float halfLength);
     /// Fits the line to the parent; undo and redo bring back the length it had there.
     void SetParent(CLitAssyGroup* parent) override;
+
+    /// The origin is what is measured.
+    std::optional<sglVec3f> FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
+                                           CLitIntersectResult& result) const override;
 
     /// The line has its own colour, and neither material nor outline.
     /// @{

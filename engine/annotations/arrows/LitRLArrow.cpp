@@ -203,7 +203,7 @@ void CLitRLArrow::PickAnchorTarget(CLitAnchor& anchor, const QPoint& pixel, bool
         place = *edge;
         KeepScale(place, anchor.GetWorldFrame());
     } else if (target) {
-        place.SetOrigin(FindDropPoint(*target, pixel).value_or(place.GetOrigin()));
+        place.SetOrigin(FindDropPoint(*this, *target, pixel).value_or(place.GetOrigin()));
     }
     if (target != anchor.GetOwner()) anchor.SetOwner(target);
     anchor.SetWorldFrame(place);

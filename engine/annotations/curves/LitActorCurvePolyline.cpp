@@ -10,6 +10,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/viewport/LitPointOnPlane.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -210,10 +211,19 @@ bool CLitActorCurvePolyline::GetCurveMidPoint(sglVec3f& point) const {
     return false;
 }
 
-bool CLitActorCurvePolyline::FindPointOnRay(const CLitAxis& ray, const CLitViewport&,
-                                            CLitIntersectResult& result) const {
+sglVec3f CLitActorCurvePolyline::FindFillNormal() const {
+    if (!GetPolyline() || !GetPolyline()->m_bFill) return {};
+    std::vector<sglVec3f> corners = GetAnchorPoints();
+    for (sglVec3f& corner : corners)
+        corner = GetWorldFrame().PointToGlobal(corner);
+    return CLitDrawPolyline::FindNormal(corners);
+}
+
+std::optional<sglVec3f> CLitActorCurvePolyline::FindPointOnRay(const CLitAxis& ray,
+                                                               const CLitViewport& viewport,
+                                                               CLitIntersectResult& result) const {
     const auto segments = GetWorldSegments();
-    if (segments.empty()) return false;
+    if (segments.empty()) return {};
     const auto isNearer = [&ray](const sglVec3f& a, const sglVec3f& b) {
         return ray.SquaredDistanceTo(a) < ray.SquaredDistanceTo(b);
     };
@@ -222,9 +232,12 @@ bool CLitActorCurvePolyline::FindPointOnRay(const CLitAxis& ray, const CLitViewp
         feet.push_back(start + (end - start) * CLitDrawPolyline::FindNearest(ray, start, end));
     for (const sglVec3f& point : GetPolyline()->m_vPoints)
         points.push_back(GetWorldFrame().PointToGlobal(point));
-    result.m_vSurfacePoint = *std::ranges::min_element(feet, isNearer);
+    const sglVec3f onLine = *std::ranges::min_element(feet, isNearer);
+    const sglVec3f normal = FindFillNormal();
+    result.m_vSurfacePoint =
+        normal == sglVec3f() ? onLine : FindPointOnPlane(viewport, ray, onLine, normal);
     result.m_vNearestVertex = *std::ranges::min_element(points, isNearer);
-    return true;
+    return onLine;
 }
 
 // Look

@@ -61,8 +61,9 @@ public:
     /// @{
     float GetCurveLength() const override;
     bool GetCurveMidPoint(sglVec3f& point) const override;
-    bool FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
-                        CLitIntersectResult& result) const override;
+    /// Over a filled area, what is measured is the line around it.
+    std::optional<sglVec3f> FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
+                                           CLitIntersectResult& result) const override;
     /// @}
 
     /// Look: of a material the line takes the opacity; it has no outline
@@ -124,6 +125,8 @@ private:
 
     /// Segments of the drawn line, in the world.
     std::vector<std::array<sglVec3f, 2>> GetWorldSegments() const;
+    /// Of the plane that is filled, in the world; null for a mere line.
+    sglVec3f FindFillNormal() const;
     void AppendMotifComponents(std::vector<FramedComponent>& list, bool back) const;
     bool IsDraggingSegment() const;
     void DragSegment(const CLitAxis& ray);

@@ -49,13 +49,9 @@ void CLitActorCurvePolyline::FollowHandle(const CLitAnchor& handle) {
             least = distance;
             moved->SetOrigin(nearest);
         }
-    } else if (const CLitAnchor* const former = FindAnchor(handle.m_nId);
-               pointer && former && GetPolyline()->m_bFill) {
+    } else if (const CLitAnchor* const former = FindAnchor(handle.m_nId); pointer && former) {
         // An area stays in its plane.
-        std::vector<sglVec3f> corners = GetAnchorPoints();
-        for (sglVec3f& corner : corners)
-            corner = GetWorldFrame().PointToGlobal(corner);
-        if (const sglVec3f normal = CLitDrawPolyline::FindNormal(corners); normal != sglVec3f())
+        if (const sglVec3f normal = FindFillNormal(); normal != sglVec3f())
             moved->SetOrigin(GetWorldFrame().PointToLocal(FindPointOnPlane(
                 pointer->m_viewport, pointer->m_ray, GetWorldOrigin(*former), normal)));
     }

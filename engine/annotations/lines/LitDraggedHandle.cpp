@@ -60,7 +60,8 @@ CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel) {
     return pick.m_pActor;
 }
 
-std::optional<sglVec3f> FindDropPoint(CLitActor& target, const QPoint& pixel) {
+std::optional<sglVec3f> FindDropPoint(const CLitActor& dragged, CLitActor& target,
+                                      const QPoint& pixel) {
     const CLitVornic* const core = target.GetVornic();
     CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
     if (!viewport || !core->GetSelectionManager()) return {};
@@ -71,7 +72,7 @@ std::optional<sglVec3f> FindDropPoint(CLitActor& target, const QPoint& pixel) {
         pick.m_pActor = nullptr;
         FindSurfaceOf(pick, target);
     }
-    if (pick.m_pActor) return pick.m_point;
+    if (pick.m_pActor) return dragged.IsMeasurement() ? pick.m_point : pick.m_hit.m_vSurfacePoint;
     // The picture's depth is coarser, and may be that of an annotation in front.
     return core->GetSelectionManager()->UnprojectScreenPoint(pixel);
 }

@@ -35,5 +35,7 @@ void KeepScale(CLitFrame& frame, const CLitFrame& former);
 /// on. May return null, as it does for cutting planes, whose rectangles reach far beyond the parts.
 CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel);
 
-/// The place on the target under a pixel, in the world. Empty when nothing is seen there.
-std::optional<sglVec3f> FindDropPoint(CLitActor& target, const QPoint& pixel);
+/// The place on the target under a pixel, in the world; for a measurement what it measures there.
+/// Empty when nothing is seen there.
+std::optional<sglVec3f> FindDropPoint(const CLitActor& dragged, CLitActor& target,
+                                      const QPoint& pixel);

@@ -241,7 +241,7 @@ void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
         return PutAnchorOnPixel(anchor, *pixel, *this, viewport);
     }
     CLitFrame frame = anchor.GetWorldFrame();
-    if (target) frame.SetOrigin(FindDropPoint(*target, *pixel).value_or(frame.GetOrigin()));
+    if (target) frame.SetOrigin(FindDropPoint(*this, *target, *pixel).value_or(frame.GetOrigin()));
     anchor.SetOwner(target);
     anchor.SetWorldFrame(frame);
 }

@@ -217,7 +217,7 @@ std::optional<sglVec3f> CLitActorBBox::SnapToSurface(const LitDraggedHandle& han
     const QPoint pixel = handle.GetPixel();
     CLitActor* const part = PickDropTarget(*this, pixel);
     if (!part || part->IsSpecialActor()) return {};
-    return FindDropPoint(*part, pixel);
+    return FindDropPoint(*this, *part, pixel);
 }
 
 // Of two edges that are equally near, the first corner prefers y and the second x.

@@ -88,7 +88,7 @@ CLitQueryText1Point::CLitQueryText1Point(LitLabelMode mode)
 std::optional<LitReference> CLitQueryText1Point::FindCandidate(const LitPick& pick) const {
     const bool snaps = m_nMode != LitLabelMode::LABEL;
     std::optional<LitReference> target = LitReference::FindArcCenterOr(
-        pick, snaps ? LitReference::AtSnappedPoint(pick) : LitReference::AtSurface(pick));
+        pick, snaps ? LitReference::AtSnappedPoint(pick) : LitReference::AtPointer(pick));
     if (target && !snaps) target->m_nKind = LIT_ATTACH_MODEL;
     return target;
 }

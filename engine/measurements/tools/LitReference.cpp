@@ -52,6 +52,12 @@ LitReference LitReference::MakePoint(const sglVec3f& point, CLitActor* actor, Li
     return reference;
 }
 
+LitReference LitReference::AtPointer(const LitPick& pick) {
+    LitReference point = MakePoint(pick.m_hit.m_vSurfacePoint, pick.m_pActor);
+    point.SetOwnPoint(pick.m_ownPoint);
+    return point;
+}
+
 LitReference LitReference::AtSurface(const LitPick& pick) {
     LitReference point = MakePoint(pick.m_point, pick.m_pActor);
     point.SetOwnPoint(pick.m_ownPoint);

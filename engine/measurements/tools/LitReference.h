@@ -29,7 +29,9 @@ public:
 
     /// What the pointer offers
     /// @{
-    /// Where the pointer meets the actor, or the place in space that it stands for.
+    /// Where the pointer meets the actor, for what points at it without measuring.
+    static LitReference AtPointer(const LitPick& pick);
+    /// The same for what measures it, or the place in space that the pointer stands for.
     static LitReference AtSurface(const LitPick& pick);
     /// The nearest vertex of the triangle that was hit, or the point of the surface when
     /// no vertex is seen.

@@ -186,10 +186,11 @@ CLitFrame CLitPanelBase::ComputePanelFrame(const CLitViewport* viewport) const {
     return frame;
 }
 
-bool CLitPanelBase::FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
-                                   CLitIntersectResult& result) const {
+std::optional<sglVec3f> CLitPanelBase::FindPointOnRay(const CLitAxis& ray,
+                                                      const CLitViewport& viewport,
+                                                      CLitIntersectResult& result) const {
     const CLitDrawPanelBase* const drawable = GetDrawPanel();
-    if (!drawable) return false;
+    if (!drawable) return {};
     CLitFrame panel = ComputePanelFrame(&viewport);
     panel.ApplyMatrix(GetWorldFrame().GetMatrix());
     result.m_vSurfacePoint = FindPointOnPlane(viewport, ray, panel.GetOrigin(), panel.GetZAxis());
@@ -200,7 +201,7 @@ bool CLitPanelBase::FindPointOnRay(const CLitAxis& ray, const CLitViewport& view
     result.m_vNearestVertex =
         panel.PointToGlobal({nearestEnd(point.x, drawable->m_worldSize.width()),
                              nearestEnd(point.y, drawable->m_worldSize.height()), 0});
-    return true;
+    return result.m_vSurfacePoint;
 }
 
 void CLitPanelBase::SetSize(const QSizeF& size) {

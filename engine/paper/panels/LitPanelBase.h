@@ -36,8 +36,8 @@ public:
     /// Where the panel lies from the origin to (width, height), in the actor's coordinates. Without
     /// a viewport, billboards aren't turned.
     CLitFrame ComputePanelFrame(const CLitViewport* viewport) const;
-    bool FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
-                        CLitIntersectResult& result) const override;
+    std::optional<sglVec3f> FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
+                                           CLitIntersectResult& result) const override;
 
     /// The setters of the properties. Sizes that aren't positive are ignored. With the aspect lock,
     /// an edit of one side also changes the other side.

@@ -287,7 +287,7 @@ void CLitText2d::AttachDroppedAnchor(CLitAnchor& anchor) {
     if (!pixel || !first || IsControlAnchor(anchor.m_nId)) return;
     CLitActor* const target = PickDropTarget(*this, *pixel);
     if (target && target->IsMesh() && anchor.m_nId != LIT_ANCHOR_TARGET) {
-        if (const auto point = FindDropPoint(*target, *pixel)) {
+        if (const auto point = FindDropPoint(*this, *target, *pixel)) {
             CLitFrame frame;
             frame.SetOrigin(*point);
             anchor.SetOwner(target);

@@ -347,7 +347,7 @@ void CLit2dWidgetPanel::AttachDroppedTarget(CLitAnchor& anchor) {
     const CLitViewport& viewport = projection->GetViewport();
     const float radius = SEARCH_RADIUS * float(viewport.GetPixelRatio());
     sglVec3f nearby;
-    if (const auto surface = owner ? FindDropPoint(*owner, pixel) : std::nullopt)
+    if (const auto surface = owner ? FindDropPoint(*this, *owner, pixel) : std::nullopt)
         frame.SetOrigin(*surface);
     else if (viewport.ReadPointNearPixel(pixel, nearby, radius, SEARCH_RINGS, SEARCH_SECTORS))
         frame.SetOrigin(nearby);

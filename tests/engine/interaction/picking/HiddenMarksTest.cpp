@@ -1,5 +1,6 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/actors/shapes/LitActorAxis.h"
 #include "engine/actors/shapes/LitActorCurveWire.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
@@ -157,7 +158,7 @@ TEST_F(HiddenMarks, ADimensionIsHitWhereItIsSeen) {
     EXPECT_EQ(PickAt(label), m_plate.get());
 }
 
-TEST_F(HiddenMarks, ALabelIsPulledFromAPartToACurveOrAWire) {
+TEST_F(HiddenMarks, ALabelThatIsPulledFromAPartToAThinObjectStaysWhereItWasDropped) {
     constexpr float BELOW = -0.3f;
     const sglVec3f place{0.4f, 0, BELOW};
     const auto pullBeside = [&](const CLitActor& target, int pixels) {
@@ -175,6 +176,18 @@ TEST_F(HiddenMarks, ALabelIsPulledFromAPartToACurveOrAWire) {
     const auto curve = AddCurve(BELOW);
     pullBeside(*curve, 0);
     GetManager().SetActorVisibilityMode(curve.get(), LIT_MODE_HIDDEN);
+    const auto area = AddMark<CLitActorCurvePolyline, CLitDrawPolyline>(
+        {{0.3f, -0.2f, BELOW}, {0.6f, -0.2f, BELOW}, {0.6f, 0.3f, BELOW}, {0.3f, 0.3f, BELOW}});
+    area->GetPolyline()->m_bFill = true;
+    pullBeside(*area, 0);
+    EXPECT_GT(MeasureAt(Project(place)).distance(place), 0.09f) << "the line is measured";
+    GetManager().SetActorVisibilityMode(area.get(), LIT_MODE_HIDDEN);
+    const auto axis = AddPart<CLitActorAxis>({sglMake<CLitDrawAxis>()});
+    axis->SetLocalFrame({{0.7f, 0, BELOW}, {0, 1, 0}, {0, 0, 1}});
+    axis->SetLength(0.5f);
+    pullBeside(*axis, 0);
+    EXPECT_GT(MeasureAt(Project(place)).distance(place), 0.29f) << "the origin is measured";
+    GetManager().SetActorVisibilityMode(axis.get(), LIT_MODE_HIDDEN);
     const auto line = sglMake<sglLineStripSet>();
     line->setNumPrimitives(1);
     line->setVertices(geoset::Copy(std::vector<sglVec3f>{{-0.6f, 0, BELOW}, {0.6f, 0, BELOW}}));
