@@ -67,11 +67,6 @@ QString GetText(const CLitKAssyGroup& part, QStringView key) {
     return text ? text->GetValue() : QString();
 }
 
-/// A number may follow in the name that the CAD program gave the instance.
-bool IsNameOfInstance(const QString& name, const CLitKAssyGroup& part) {
-    return (GetText(part, u"Meta.BKInstanceName") + u'-').startsWith(name + u'-');
-}
-
 } // namespace
 
 CLitKAssyGroup* LitNumberedParts::Find(const CLitKAssyGroup& solid) {
@@ -159,13 +154,14 @@ void LitNumberedParts::RenameAlike(CLitPropertyMap& changes) {
 
 QString LitNumberedParts::GetNameOfWhole(const CLitKAssyGroup& part) {
     const QString name = part.GetDisplayName(), component = GetText(part, u"Meta.BKComponentName");
-    return IsNameOfInstance(name, part) && !component.isEmpty() ? component : name;
+    // A number may follow in the name that the CAD program gave the instance.
+    const bool isItsOwn = (GetText(part, u"Meta.BKInstanceName") + u'-').startsWith(name + u'-');
+    return isItsOwn && !component.isEmpty() ? component : name;
 }
 
 QString LitNumberedParts::GetNameOf(const CLitKAssyGroup& object) {
-    static const QRegularExpression s_counted(QStringLiteral("^(.+)-body-\\d+$"));
+    static const QRegularExpression s_counted(QStringLiteral("-body-\\d+$"));
     const QString name = object.GetDisplayName();
-    const QRegularExpressionMatch counted = s_counted.match(name);
-    const CLitKAssyGroup* const part = counted.hasMatch() ? FindPart(object) : nullptr;
-    return part && IsNameOfInstance(counted.captured(1), *part) ? GetNameOfWhole(*part) : name;
+    const CLitKAssyGroup* const part = name.contains(s_counted) ? FindPart(object) : nullptr;
+    return part ? GetNameOfWhole(*part) : name;
 }

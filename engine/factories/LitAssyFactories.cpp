@@ -96,10 +96,13 @@ double FindLargest(const XmlElement& root) {
     return largest;
 }
 
-/// The group stands for the product, of which there may be a next version, in another unit.
-void FollowNumbers(const CLitVornic& core, const XmlElement& root, CLitLoadContext& context) {
+/// The group stands for the product, of which there may be a next version, in another unit. It is a
+/// part or an assembly, as that is.
+void FollowProduct(const CLitVornic& core, const XmlElement& root, CLitLoadContext& context) {
     CLitKAssyGroup* const group = context.m_pParentGroup->AsKGroup();
     if (!group || group->GetInstanceOfPath().isEmpty() || group->IsInstanceLoaded()) return;
+    const XmlElement type = root.child("Neutral").child("Assy.NodeType");
+    if (type) group->StoreNodeType(XmlGetIntAttribute(type, "Value"));
     const double document = core.GetUnitManager()->GetLengthUnit().GetFactorToSI();
     LitFollowNumbers(*group, document * context.m_quantities.GetLengthFactor(), FindLargest(root));
     context.m_quantities.SetProduct(*group);
@@ -112,7 +115,7 @@ public:
                 CLitLoadContext& context) override {
         CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
         if (context.m_pParentGroup) {
-            FollowNumbers(*m_pVornic, element, context);
+            FollowProduct(*m_pVornic, element, context);
             if (context.m_bLoadGeometry) NameAfterProduct(*context.m_pParentGroup, element);
             NameBesideOthers(*m_pVornic, element, *context.m_pParentGroup, context);
             LoadChildren(element, context.m_pParentGroup, created, attach, context);

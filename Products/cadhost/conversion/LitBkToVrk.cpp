@@ -36,6 +36,12 @@ enum ExportText : int { TEXT_EXPORTING = 77700, TEXT_EXPLODED_VIEW = 77701 };
 // As the tolerances have always been computed, with a short pi.
 double ToRadians(double degrees) { return degrees * 3.1415 / 180; }
 
+constexpr std::int32_t PART = 1, PRODUCT = 2;
+void StoreNodeType(CLitKAssyGroup& node, std::int32_t type) {
+    node.StoreNodeType(type);
+    StoreProperty(node, u"Assy.NodeType");
+}
+
 void StoreLocations(CLitAssyNode& node) {
     CLitKAssyGroup* const group = node.AsKGroup();
     if (!group) return;
@@ -276,6 +282,7 @@ bool CLitBkToVrk::BuildPartTree(const Part& part, CLitKAssyRoot& root) {
             group->AddChild(node.get());
             node = group;
         }
+        StoreNodeType(*node, PART);
         root.AddChild(node.get());
     }
     CreateMetaProperties();
@@ -353,9 +360,7 @@ void CLitBkToVrk::TraverseComponent(const Component& component, CLitAssyGroup& p
     AddMetaProperties(isTop ? nullptr : &component, *node);
     SetNodeColors(component, isTop, *node);
     const QString extension = CLitIO::GetExtension(modelPath).toLower();
-    if (extension == u"blkasm") node->StoreNodeType(2);
-    if (extension == u"blkprt") node->StoreNodeType(1);
-    StoreProperty(*node, u"Assy.NodeType");
+    StoreNodeType(*node, extension == u"blkasm" ? PRODUCT : extension == u"blkprt" ? PART : 0);
     SetTreeOrder(*node, index);
     if (component.visibility() != 1) node->SetVisibilityState(LIT_INVISIBLE, false);
     if (!isShattered) TraverseChildren(component, isTop, *node);

@@ -24,6 +24,7 @@ void CLitKAssyRoot::GetModifiers(CLitModifierList& list, bool) {
     list.push_back(MakeBomIdModifier());
     list.push_back(MakeColorModifier());
     list.push_back(MakeAlphaModifier());
+    list.push_back(MakeNodeTypeModifier());
     AppendMetaPropertyModifiers(list);
     list.push_back(MakePvsModifier());
 }

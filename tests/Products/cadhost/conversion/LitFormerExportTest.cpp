@@ -415,6 +415,25 @@ TEST_F(LitFormerExportTest, TheOnlyBodyOfAPartsOwnDocumentIsKnownAsAllThatItGets
     }
 }
 
+TEST_F(LitFormerExportTest, TheBodiesOfAPartsOwnDocumentAreOneThing) {
+    ModelDocument cover(DocumentType::Part, QStringLiteral("/cad/Cover.blkprt"));
+    for (int i = 0; i < 2; ++i)
+        addBlock(cover, 1, 1, 1);
+    Export(cover);
+    for (const LitRef<CLitVornic>& core : {LitRef<CLitVornic>(m_core), OpenDocument(m_path)}) {
+        const CLitKBOMManager& bom = *core->GetBOMManager();
+        CLitPropString number(u"Actor.BomId");
+        number.SetValue("7");
+        // The part's name is also that of a body which has a number alone.
+        for (CLitActorMesh* const body : GetMeshes(*core->GetSceneManager()->GetAssyRoot())) {
+            body->SetBomId(&number);
+            ASSERT_EQ(bom.GetSortedItems().size(), 1u);
+            EXPECT_EQ(bom.GetItemDescription(bom.GetSortedItems()[0].get()), "Pump");
+            EXPECT_EQ(bom.GetQuantity("7"), 1);
+        }
+    }
+}
+
 TEST_F(LitFormerExportTest, AnnotationsStayOnTheirBodyWhenThePartGetsAnotherBeforeIt) {
     double size = 0;
     const auto exportPump = [&](int added, double height = 1) {
