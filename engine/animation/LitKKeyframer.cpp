@@ -10,6 +10,8 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -22,6 +24,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
@@ -55,13 +58,29 @@ bool IsBelow(CLitAssyNode* node, const std::set<CLitKAssyGroup*>& groups) {
     return false;
 }
 
-/// What is in the pictures of all markers. Pages may change it all the time.
-bool AreSettingsEdited(const CLitVornic& core, const CLitPropertyMap& changes) {
-    const CLitCommandManager* const history = core.GetCommandManager();
-    return history && history->GetRunning() && !core.IsChangingView() &&
-           !platform::Unattended::isScriptAtWork() &&
-           std::ranges::any_of(changes.GetObjectSets(),
+/// The pictures of markers follow a person's steps. Pages may change things all the time.
+bool IsPersonAtWork(const CLitVornic* core) {
+    const CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
+    return history && history->GetRunning() && !core->IsChangingView() &&
+           !platform::Unattended::isScriptAtWork();
+}
+
+bool HasSettings(const CLitPropertyMap& changes) {
+    return std::ranges::any_of(changes.GetObjectSets(),
                                [](const auto& change) { return LitIsSetting(*change.first); });
+}
+
+bool HasParts(const std::vector<CLitActor*>& actors) {
+    return !std::ranges::all_of(actors, &CLitActor::IsSpecialActor);
+}
+
+/// Where nothing moves the camera, the user may look at a detail for the moment.
+void LookFromStart(const CLitViewport& viewport) {
+    CLitNavigator& navigator = *viewport.GetNavigator();
+    if (CLitCameraActor* const camera = viewport.GetCameraActor())
+        navigator.FollowCamera(*camera, dynamic_cast<CLitPropLocation*>(
+                                            camera->MakeLocationModifier()->GetProperty()));
+    if (navigator.MissesScene()) navigator.ZoomAll(*navigator.GetCamera());
 }
 
 LitKeyOwnerKind GetKeyOwnerKind(const CLitModifiable& object) {
@@ -250,7 +269,10 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
         viewport->SaveZoom();
         core->VisitAnimationMode([&] {
             std::optional<LitViewTour> tour;
-            if (missingOnly && m_thumbnailState) tour.emplace(*core).Show(m_thumbnailState);
+            if (missingOnly && m_thumbnailState)
+                tour.emplace(*core).Show(m_thumbnailState);
+            else if (missingOnly)
+                LookFromStart(*viewport);
             done = PhotographMarkers(some, missingOnly);
         });
         navigator.SetView(view);
@@ -346,12 +368,21 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
     if (!getsKeys && isAnimationMode && !IsRunning()) TouchObjectsOfMap(*changes);
     // What a track's value brings about in other properties is nobody's edit.
     if (!core || m_bEvaluating) return;
-    if (AreSettingsEdited(*core, *changes)) DropMarkerThumbnails();
+    if (IsPersonAtWork(core) && HasSettings(*changes)) DropMarkerThumbnails();
     LitKeepEdit(*core, *changes);
 }
 
-void CLitKKeyframer::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,
+void CLitKKeyframer::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
+    if (IsPersonAtWork(GetVornic()) && HasParts(actors)) DropMarkerThumbnails();
+}
+
+void CLitKKeyframer::OnUpdateEnd(CLitObject*, const std::vector<CLitActor*>& loaded) {
+    if (HasParts(loaded)) DropMarkerThumbnails();
+}
+
+void CLitKKeyframer::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
                                      const std::set<CLitKAssyGroup*>& groups) {
+    if (IsPersonAtWork(GetVornic()) && HasParts(actors)) DropMarkerThumbnails();
     // Textures and the like are animated too, and hang on a group by its modifiers only.
     CLitModifiableSet removed, others;
     for (const LitRef<CLitModifiable>& object : GetAnimatedObjects()) {

@@ -80,7 +80,11 @@ public:
     /// What the user changed becomes keys, or is put back with the next time change.
     void OnPropertiesChanged(CLitObject* sender, CLitPropertyMap* changes) override;
 
-    void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
+    /// Parts come into the pictures of the markers.
+    /// @{
+    void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
+    void OnUpdateEnd(CLitObject* sender, const std::vector<CLitActor*>& loaded) override;
+    /// @}
     /// The objects of the groups aren't animated any more, and keep their values.
     void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
                          const std::set<CLitKAssyGroup*>& groups) override;

@@ -121,7 +121,7 @@ protected:
     LitRef<CLitCuttingPlane> m_plane;
 };
 
-TEST_F(LitKeepEditTest, PicturesOfMarkersFollowBackgroundAndGround) {
+TEST_F(LitKeepEditTest, PicturesOfMarkersFollowBackgroundGroundAndParts) {
     const auto marker = LitMake<CLitMarker>(0, "Start");
     GetCore().GetKeyframer()->AddMarker(marker);
     const auto dropsPicture = [&](const auto& act) {
@@ -137,6 +137,11 @@ TEST_F(LitKeepEditTest, PicturesOfMarkersFollowBackgroundAndGround) {
     EXPECT_TRUE(dropsPicture(
         [&] { CLitUICommands(m_document.m_viewport.get(), &GetCore()).ToggleGround(); }));
     EXPECT_FALSE(dropsPicture([&] { Show(GetView(0)); })) << "It has the former ones";
+    EXPECT_TRUE(dropsPicture([&] {
+        CLitUICommands(m_document.m_viewport.get(), &GetCore())
+            .DeleteActors({m_document.m_bolt.get()});
+    }));
+    EXPECT_TRUE(dropsPicture([&] { m_document.Undo(); }));
 }
 
 TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {

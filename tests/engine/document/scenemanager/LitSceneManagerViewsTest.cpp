@@ -289,6 +289,8 @@ TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveViewAndHistoryAlone) {
 }
 
 TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersTellOfTheirTimeWhicheverIsShown) {
+    GetManager().GetCameraActor()->CaptureFromViewport();
+    GetManager().GetCameraActor()->CaptureNeutralSet();
     const LitRef<CLitIModifier> atRest = m_part->MakeLocationModifier();
     m_part->SetLocalFrame(At(0.5f));
     Animate(atRest, m_part->MakeLocationModifier()->GetProperty());
@@ -304,6 +306,11 @@ TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersTellOfTheirTimeWhicheverIsShow
         pictures.push_back(keyframer.FindMarker(10)->GetThumbnail()->ToImage());
         EXPECT_TRUE(pictures.back() == pictures.front()) << shown;
     }
+    // Nor do they follow the user to a detail.
+    keyframer.DropMarkerThumbnails();
+    LookFrom(0.3f);
+    keyframer.MakeMarkerThumbnails(true);
+    EXPECT_TRUE(keyframer.FindMarker(10)->GetThumbnail()->ToImage() == pictures.front());
 }
 
 TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveAnAnimatedCameraWhereTheUserTurnedIt) {
