@@ -168,6 +168,7 @@ void CLitText::OnAnchorDragEnd(CLitAnchor* anchor) {
     if (!m_drag.IsActive()) OnAnchorDragStart(anchor);
     const CLitDraw* const formerOwner = anchor->GetOwner();
     AttachDroppedAnchor(*anchor);
+    if (!m_drag.IsActive()) return;
     MoveDraggedAnchor(*anchor);
     m_drag.Commit();
 
@@ -233,8 +234,8 @@ void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
     const bool isOnScreen = target && target->Is2dOverlay();
     if (target ? target->IsGrid() : !AllowsFreeAnchors())
         return MakeAnchorRelative(anchor, *this, viewport);
-    // The label itself stays in space.
-    if (isOnScreen && anchor.m_nId == LIT_ANCHOR_TARGET) return;
+    // The text stands in space, where its first point is: that one goes back.
+    if (isOnScreen && anchor.m_nId == LIT_ANCHOR_TARGET) return m_drag.Cancel();
     if (isOnScreen || (!target && dynamic_cast<const CLitAnchor2D*>(&anchor))) {
         anchor.SetOwner(target);
         if (!target) anchor.SetOwnerHandle(FindSharedPanel(*this, anchor.m_nId));

@@ -106,6 +106,20 @@ TEST_F(Text2d, AnEndThatIsPulledOffAPanelStaysWhereItIsDropped) {
     }
 }
 
+TEST_F(Text2d, TheFirstEndOfALabelInSpaceGoesBackWhenItIsPulledIntoAPanel) {
+    AddPanel({350, 100, 200, 100});
+    const auto part = AddMesh("Plate", -0.6f, 0);
+    const auto text = AddText<CLitTextMultiplePoints>("Part", part.get(), {});
+    GetSelections().Select(text.get());
+    Look();
+    const sglVec3f place = text->GetWorldFrame().GetOrigin();
+    const auto steps = GetHistory().GetDoneCount();
+    Drag(Project(place).toPoint(), {400, 150});
+    EXPECT_EQ(text->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), part.get());
+    EXPECT_EQ(text->GetWorldFrame().GetOrigin(), place);
+    EXPECT_EQ(GetHistory().GetDoneCount(), steps);
+}
+
 TEST_F(Text2d, AnEndThatIsDraggedFromSpaceToTheScreenAndOnGoesBackByUndo) {
     const auto panel = AddPanel({350, 250, 200, 100});
     const auto text = AddText<CLitTextMultiplePoints>("Both", AddMesh("Plate", -0.6f, 0).get(), {});
