@@ -19,6 +19,7 @@
 #include <QXmlStreamReader>
 
 #include <algorithm>
+#include <span>
 
 #include <zip.h>
 
@@ -208,6 +209,13 @@ std::map<QString, LitLinkedPackages::Saves> ReadMarks(const QString& package) {
     return marks;
 }
 
+/// For marks of documents that lie deeper in a locked package than its entries: their names are
+/// nobody's business. Those of entries may come instead.
+QString GetMarkedName(const QString& name) {
+    if (name.isEmpty() || name.startsWith(u'/')) return name;
+    return u'/' + LitGetSaveMark((name.startsWith(HIDDEN) ? name.mid(1) : name) + u'\n');
+}
+
 /// The file beside a package that refers to it so, or has had it inside under that name. Null when
 /// there is none.
 const QString* FindBeside(const Files& beside, const QString& reference, const QString& entry) {
@@ -289,10 +297,13 @@ void LitLinkedPackages::Add(const QString& known, const QString& entry, const QS
 
 /// Of two locked packages, the first one has a later state of a document inside it.
 static bool HoldsLater(const QString& package, const QString& other) {
-    auto others = ReadMarks(other);
+    const auto others = ReadMarks(other);
     return std::ranges::any_of(ReadMarks(package), [&others](const auto& mark) {
-        const auto& [entry, saves] = mark;
-        return !entry.isEmpty() && saves.HasState(others[entry]) && !others[entry].HasState(saves);
+        const LitLinkedPackages::Saves& saves = mark.second;
+        return std::ranges::any_of(others, [&](const auto& known) {
+            return GetMarkedName(known.first) == GetMarkedName(mark.first) &&
+                   saves.HasState(known.second) && !known.second.HasState(saves);
+        });
     });
 }
 
@@ -881,12 +892,16 @@ QByteArray LitLinkedPackages::WriteMarks() const {
         if (left-- <= LAST || lines.size() == 1)
             lines << QString::number(number) << LitGetSaveMark(save);
     QByteArray text = lines.join(u'\n').toUtf8();
-    for (const Document& document : m_documents) {
-        if (document.m_entry.isEmpty() || document.m_saves.m_ident.isEmpty() ||
-            document.m_saves.m_all.empty())
+    std::set<QString> names;
+    for (const Document& document : std::span(m_documents).subspan(1)) {
+        const QString name = document.m_entry.isEmpty()
+                                 ? GetMarkedName(CLitIO::GetFileName(document.m_place))
+                                 : document.m_entry;
+        if (document.m_saves.m_ident.isEmpty() || document.m_saves.m_all.empty() ||
+            !names.insert(name).second)
             continue;
         const auto& [number, save] = *document.m_saves.m_all.rbegin();
-        const QByteArray packed = QStringList{QString(), document.m_entry, document.m_saves.m_ident,
+        const QByteArray packed = QStringList{QString(), name, document.m_saves.m_ident,
                                               QString::number(number), LitGetSaveMark(save)}
                                       .join(u'\n')
                                       .toUtf8();

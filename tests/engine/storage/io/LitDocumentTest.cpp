@@ -1842,8 +1842,8 @@ TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind
         // Also for whoever gets the next one.
         save("home/a");
         if (isBack) save(saved, password);
-        // Without its password, a locked one tells only what it links itself.
-        if (isBack && *password && *changed == 'c') {
+        // A locked one has to be opened for that.
+        if (isBack && *password) {
             const LitRef<CLitVornic> core = OpenDocument(At("home/a.vrk"));
             Save(*core, "home/a.vrk");
             ExpectError(*core, "b.vrk");
