@@ -831,6 +831,8 @@ std::optional<QStringList> LitPackedDocuments::KeepLeftOut(const QString& packag
     if (!IsPackage(package) || !IsExistingFile(package)) return names;
     // Unpacking may make a new list.
     for (const auto& [key, document] : Documents(List(package))) {
+        // What the user has himself isn't lost, and what he never had isn't missed.
+        AddTaken(key.first, LitReadPackageSaves(key.first, m_passwords));
         const auto isSame = [&key](const auto& taken) {
             return key == Documents::key_type(taken.first, taken.second.m_ident);
         };

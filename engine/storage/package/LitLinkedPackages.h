@@ -156,9 +156,9 @@ public:
     void AddTaken(const QString& place, const LitLinkedPackages::Saves& saves) {
         m_taken.emplace_back(place, saves);
     }
-    /// Before the package is replaced: what it alone holds of documents that were taken in another
-    /// state, as two people have gone on with them, stays beside it. Locked, if there is a
-    /// password. The names of the files; nothing when one can't be written.
+    /// Before the package is replaced: what somebody else has changed in the user's documents, and
+    /// only the package holds, stays beside it. Locked, if there is a password. The names of the
+    /// files; nothing when one can't be written.
     std::optional<QStringList> KeepLeftOut(const QString& package, const QString& password);
 
 private:

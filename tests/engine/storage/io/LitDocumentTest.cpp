@@ -1891,6 +1891,17 @@ TEST_F(LitHandbookTest, what_only_the_handbook_holds_stays_beside_it_when_the_au
         for (const QString& file : {kept, At("a.vrk"), At("b.vrk"), At("c.vrk")})
             QFile::remove(file);
     }
+    // So it is when the author has locked the chapter between.
+    SaveChapter("c", {});
+    SaveChapter("b", {"c"});
+    SaveChapter("a", {"b"});
+    const QByteArray former = Read("c.vrk");
+    SaveChapter("c", {});
+    Save(*OpenDocument(At("a.vrk")), "a.vrk");
+    Write("c.vrk", former);
+    Save(*OpenDocument(At("b.vrk")), "b.vrk", "gear");
+    Save(*OpenDocument(At("a.vrk")), "a.vrk");
+    EXPECT_TRUE(HasState(*OpenDocument(kept), m_states["c"]));
 }
 
 TEST_F(LitHandbookTest, who_got_a_handbook_hears_that_a_locked_chapter_lacks_what_lies_beside_it) {
