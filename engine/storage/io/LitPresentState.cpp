@@ -60,18 +60,31 @@ bool HaveSameGeometry(const QString& package, const QString& other) {
     return geometry != own.end() && same != others.end() && geometry->second == same->second;
 }
 
-/// The document has been in the state of the packed one, and both know of the same save. A stranger
-/// can name any file of this computer, but not tell when it was saved.
+bool HasSave(const Saves& present, const std::pair<const int, QString>& save) {
+    const auto same = present.m_all.find(save.first);
+    return same != present.m_all.end() && LitIsSameSave(same->second, save.second);
+}
+
+/// Both know of the same save. A stranger can name any file of this computer, but not tell when it
+/// was saved.
+bool ShareSave(const Saves& present, const Saves& packed) {
+    return std::ranges::any_of(packed.m_all,
+                               [&present](const auto& save) { return HasSave(present, save); });
+}
+
+/// The document has been in the state of the packed one.
 bool HasState(const Saves& present, const Saves& packed) {
-    const auto isShared = [&present](const auto& save) {
-        const auto same = present.m_all.find(save.first);
-        return same != present.m_all.end() && LitIsSameSave(same->second, save.second);
-    };
     if (packed.m_all.empty()) return false;
     // What former versions have exported from CAD gets its identifier with the next save or export,
     // which keeps the note of the first.
-    if (packed.m_ident.isEmpty()) return isShared(*packed.m_all.rbegin());
-    return present.HasState(packed) && std::ranges::any_of(packed.m_all, isShared);
+    if (packed.m_ident.isEmpty()) return HasSave(present, *packed.m_all.rbegin());
+    return present.HasState(packed) && ShareSave(present, packed);
+}
+
+/// Two people have gone on with the document, and the present one was saved last.
+bool IsLater(const Saves& present, const Saves& packed) {
+    return !packed.m_ident.isEmpty() && present.m_ident == packed.m_ident &&
+           packed.m_time.isValid() && present.m_time > packed.m_time && ShareSave(present, packed);
 }
 
 /// Tells files of one name apart. The start is enough: films are long.
@@ -138,6 +151,7 @@ QString FindPresentState(const QString& document, const QString& reference, cons
     // Whoever opens it is asked for its password, rather than for a former one or shown what it was
     // before.
     const bool isPackedLocked = isOpened && packed.m_all.empty() && IsLocked(file, passwords);
+    const QString named = moved.isEmpty() ? LitGetPlace(document, reference) : moved;
     QString locked;
     for (const QString& sought : ListPlaces(document, reference, moved, isOpened)) {
         const QString place = CLitIO::FindPath(sought);
@@ -146,8 +160,12 @@ QString FindPresentState(const QString& document, const QString& reference, cons
         const bool isLocked = isPackedLocked
                                   ? CLitVRKReader::IsEncrypted(place)
                                   : present.m_all.empty() && isOpened && IsLocked(place, passwords);
-        const bool isMeant = isLocked || (isPackedLocked ? HaveSameGeometry(place, file)
-                                                         : HasState(present, packed));
+        // Elsewhere it may be another edition.
+        const bool isNamed = place == named || !IsExistingFile(named);
+        const bool isMeant =
+            isLocked ||
+            (isPackedLocked ? HaveSameGeometry(place, file)
+                            : HasState(present, packed) || (isNamed && IsLater(present, packed)));
         // A stranger who has a locked copy may name the document, wherever it lies, to get it as it
         // is now.
         const bool isNear =

@@ -1277,7 +1277,7 @@ protected:
         CLitVersionHistoryList& history = *core.GetIOManager()->GetVersionHistory();
         history.m_pending = LitMake<CLitVersionHistory>();
         history.m_pending->SetAutoSaveNumber(++history.m_nSaveCounter);
-        history.m_pending->SetComment(QString::number(++m_nSaves));
+        history.m_pending->SetDateTime(QDateTime({2027, 1, 1}, {}).addSecs(60 * ++m_nSaves));
         LitDocumentTest::Save(core, name, password);
     }
     /// The user saves one once more, and chooses the others as they are now.
@@ -1902,6 +1902,30 @@ TEST_F(LitHandbookTest, what_only_the_handbook_holds_stays_beside_it_when_the_au
     Save(*OpenDocument(At("b.vrk")), "b.vrk", "gear");
     Save(*OpenDocument(At("a.vrk")), "a.vrk");
     EXPECT_TRUE(HasState(*OpenDocument(kept), m_states["c"]));
+}
+
+TEST_F(LitHandbookTest, of_two_that_have_changed_a_chapter_the_last_one_is_seen) {
+    const QString kept = At("b (from a).vrk");
+    for (const bool isOwnLast : {true, false}) {
+        SCOPED_TRACE(isOwnLast);
+        SaveChapter("b", {});
+        SaveChapter("a", {"b"});
+        const QByteArray former = Read("b.vrk");
+        SaveChapter("b", {});
+        const QByteArray first = Read("b.vrk");
+        Write("b.vrk", former);
+        SaveChapter("b", {});
+        const QByteArray last = Read("b.vrk");
+        Write("b.vrk", isOwnLast ? first : last);
+        Save(*OpenDocument(At("a.vrk")), "a.vrk");
+        Write("b.vrk", isOwnLast ? last : first);
+        Save(*OpenDocument(At("a.vrk")), "a.vrk");
+        EXPECT_TRUE(
+            HasState(*OpenDocument(Follow(*OpenDocument(At("a.vrk")), "b")), m_states["b"]));
+        EXPECT_EQ(QFileInfo::exists(kept), isOwnLast);
+        for (const QString& file : {kept, At("a.vrk"), At("b.vrk")})
+            QFile::remove(file);
+    }
 }
 
 TEST_F(LitHandbookTest, who_got_a_handbook_hears_that_a_locked_chapter_lacks_what_lies_beside_it) {
