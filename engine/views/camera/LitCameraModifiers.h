@@ -47,7 +47,10 @@ public:
 
 protected:
     bool m_bPerspective = true;
-    float m_fHeight = 1.0f;
-    float m_fFov = 1.0f;
+    /// Below 0 until there is one.
+    /// @{
+    float m_fHeight = -1;
+    float m_fFov = -1;
+    /// @}
     QString m_strRoom;
 };

@@ -50,16 +50,19 @@ void CLitPageCamerasSettings::SaveValues() {
 void CLitPageCamerasSettings::ApplyPerspectiveToCamera(float former, float now) {
     CLitViewport* const viewport = GetVornic() ? GetVornic()->GetCurrentViewport() : nullptr;
     CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
-    if (!navigator || !navigator->IsPerspective()) return;
+    if (!navigator) return;
     const CLitNavigator::Move move(*navigator);
     CLitNavigator::View view = navigator->GetView();
     if (std::abs(view.m_dFieldOfView - former) > 1e-4) return;
     view.m_dFieldOfView = now;
-    // What lies at the target stays as large.
-    const float scale = std::tan(former / 2) / std::tan(now / 2);
-    CLitFrame frame = view.m_location.GetFrame();
-    frame.Translate(frame.GetZAxis() * (navigator->GetCamera()->GetTargetDistance() * (scale - 1)));
-    view.m_location.SetFrame(frame, false);
+    if (view.m_bPerspective) { // else it is for when it is switched on again
+        // What lies at the target stays as large.
+        const float scale = std::tan(former / 2) / std::tan(now / 2);
+        CLitFrame frame = view.m_location.GetFrame();
+        frame.Translate(frame.GetZAxis() *
+                        (navigator->GetCamera()->GetTargetDistance() * (scale - 1)));
+        view.m_location.SetFrame(frame, false);
+    }
     navigator->SetView(view);
     viewport->Redraw();
 }

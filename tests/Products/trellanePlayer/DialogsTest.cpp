@@ -546,6 +546,28 @@ TEST_F(PlayerDialogsTest, another_perspective_shows_as_much_and_the_former_one_s
     }
 }
 
+TEST_F(PlayerDialogsTest,
+       a_document_without_perspective_gets_the_default_one_when_it_is_switched_on) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetDefaults(); });
+    QFile file(m_user.path("flat.vrkXml"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+               R"(<CLitAssyRoot Ident="-1"/><CLitNavigator><Neutral><Actor.Location><Frame>)"
+               R"(<Origin X="0" Y="0" Z="9"/></Frame><Pivot/></Actor.Location>)"
+               R"(<Navigator.Camera.Height Value="9"/><Navigator.Camera.Proj.Persp Value="0"/>)"
+               R"(</Neutral></CLitNavigator></Server></DocumentVRK>)");
+    file.close();
+    Open("flat.vrkXml");
+    ASSERT_FALSE(GetViewport().GetNavigator()->IsPerspective());
+    Use(COMMAND_APPLICATION_PREFERENCES, [](QWidget& dialog) {
+        Enter(dialog, LitPageKey::Camera, CLitPageCamerasSettings::ID_PERSPECTIVE, 20);
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    });
+    Run(COMMAND_PERSPECTIVE_MODE);
+    EXPECT_NEAR(GetViewport().GetCamera()->GetFieldOfView(), std::numbers::pi / 9, 1e-4);
+}
+
 TEST_F(PlayerDialogsTest, after_a_message_the_next_number_replaces_the_refused_one) {
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     const auto restore = qScopeGuard([&] { preferences.SetDefaults(); });
