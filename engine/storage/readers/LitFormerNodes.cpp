@@ -30,8 +30,8 @@ namespace {
 
 /// Of a note in LIT_REMOVED_NODES: the path of the group in which the node was.
 constexpr char GROUP[] = "Group";
-/// The name that the CAD program gave an instance.
-constexpr char INSTANCE_NAME[] = "Meta.BKInstanceName";
+/// The names that the CAD program gave an instance, and the part or assembly that it is one of.
+constexpr char INSTANCE_NAME[] = "Meta.BKInstanceName", COMPONENT_NAME[] = "Meta.BKComponentName";
 
 /// "Screw-2" is the second instance of "Screw".
 struct InstanceName {
@@ -121,23 +121,31 @@ InstanceName SplitName(const QString& name, const QString& group, int number) {
     return split;
 }
 
-InstanceName ReadName(const XmlElement& node, const XmlElement& group) {
-    const auto getValue = [](const XmlElement& element, const char* name) {
-        return element.child("Neutral").child(name).attribute("Value");
-    };
-    const QString name = getValue(node, INSTANCE_NAME);
-    return SplitName(name.isEmpty() ? getValue(node, "Actor.Name") : name,
-                     getValue(group, "Actor.Name"), GetNumber(node));
+/// Some CAD programs count instances in names such as "Screw:2" or "Screw<2>". These come with a
+/// number of their own, "Screw:2-1". But the part itself may be called "Plate-2".
+InstanceName SplitInstance(const InstanceName& name, const QString& component) {
+    static const QRegularExpression s_counted(QStringLiteral("^(.*\\S) *[-:._<(](\\d{1,9})[>)]?$"));
+    if (component.isEmpty() || name.m_part == component) return name;
+    const QRegularExpressionMatch match = s_counted.match(name.m_part);
+    return match.hasMatch() ? InstanceName{match.captured(1), match.captured(2).toInt()} : name;
 }
 
-QString GetInstanceName(const CLitAssyNode& node) {
-    static const std::int32_t s_id =
-        CLitPropIDServer::Instance().GetID(QString::fromLatin1(INSTANCE_NAME));
+QString GetValue(const XmlElement& node, const char* name) {
+    return node.child("Neutral").child(name).attribute("Value");
+}
+QString GetValue(const CLitAssyNode& node, const char* name) {
     const auto& values = node.GetMetaProperties();
-    const auto found = values.find(s_id);
-    const auto* const name =
+    const auto found = values.find(CLitPropIDServer::Instance().GetID(QString::fromLatin1(name)));
+    const auto* const text =
         found == values.end() ? nullptr : dynamic_cast<const CLitProp<QString>*>(&*found->second);
-    return name ? name->GetValue() : QString();
+    return text ? text->GetValue() : QString();
+}
+
+InstanceName ReadName(const XmlElement& node, const XmlElement& group) {
+    const QString name = GetValue(node, INSTANCE_NAME);
+    return SplitInstance(SplitName(name.isEmpty() ? GetValue(node, "Actor.Name") : name,
+                                   GetValue(group, "Actor.Name"), GetNumber(node)),
+                         GetValue(node, COMPONENT_NAME));
 }
 
 CLitFrame GetPlace(const XmlElement& node) {
@@ -238,6 +246,12 @@ Size GetSize(CLitAssyNode& node) {
     return size;
 }
 
+/// "Plate-2" may be another part than "Plate-3".
+bool IsSamePart(const CLitAssyNode& node, const Size& size, const Former& former) {
+    return GetValue(node, COMPONENT_NAME) == GetValue(former.m_node, COMPONENT_NAME) ||
+           size.IsSame(former.m_size);
+}
+
 /// A group as it was, and as it is.
 struct GroupPair {
     XmlElement m_former;
@@ -287,7 +301,9 @@ struct StrayNodes {
             for (auto* const list : {&present, &former})
                 std::erase_if(
                     *list, [&](const Stray* other) { return !node.m_size.IsSame(other->m_size); });
-        return present.size() == 1 && former.size() == 1 ? former.front() : nullptr;
+        const bool isOnly = present.size() == 1 && former.size() == 1 &&
+                            IsSamePart(*node.m_pNode, node.m_size, former.front()->m_former);
+        return isOnly ? former.front() : nullptr;
     }
     /// Wherever it was. Null when there were several, or one of another size.
     const Stray* FindMoved(const Stray& node) const {
@@ -430,10 +446,12 @@ private:
     InstanceName GetName(const CLitAssyNode& node) const {
         const CLitAssyGroup* const parent = node.GetParent();
         const QString group = parent ? parent->GetDisplayName() : QString();
-        if (m_bExport) return SplitName(node.GetName(), group);
-        const QString name = GetInstanceName(node);
-        return SplitName(name.isEmpty() ? node.GetDisplayName() : name, group,
-                         GetNumber(node.GetName()));
+        const QString component = GetValue(node, COMPONENT_NAME);
+        if (m_bExport) return SplitInstance(SplitName(node.GetName(), group), component);
+        const QString name = GetValue(node, INSTANCE_NAME);
+        return SplitInstance(SplitName(name.isEmpty() ? node.GetDisplayName() : name, group,
+                                       GetNumber(node.GetName())),
+                             component);
     }
     bool IsKnown(const CLitAssyNode& node) const { return m_known.contains(&node); }
     bool IsTaken(const Former& former) const { return m_taken.contains(former.m_known.m_path); }
@@ -536,11 +554,21 @@ void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
             ++next;
         return next == end ? former.end() : next;
     });
-    if (AreCountedThrough(nodes.m_numbers))
-        TakeAll(group, nodes, [&](const Present& node) {
-            return std::ranges::find_if(
-                former, [&](const auto& other) { return group.StoodThere(node, other.second); });
+    if (!AreCountedThrough(nodes.m_numbers)) return;
+    Placed<decltype(former.begin())> left;
+    for (auto next = former.begin(); next != former.end(); ++next)
+        left.emplace(next->second.m_place.GetOrigin().x, next);
+    TakeAll(group, nodes, [&](const Present& node) {
+        const auto near = GetNear(left, node.m_place);
+        const auto same = std::ranges::find_if(near, [&](const auto& placed) {
+            const Former& other = placed.second->second;
+            return group.StoodThere(node, other) && IsSamePart(*node.m_pNode, node.m_size, other);
         });
+        if (same == near.end()) return former.end();
+        const auto found = same->second;
+        left.erase(same);
+        return found;
+    });
 }
 
 /// What had gone is there again.
@@ -809,8 +837,8 @@ XmlElement Comparison::Note(const Former& former, const XmlElement& parent) {
     for (const char* const name : {"NodeType", LIT_FORMER_PATHS})
         if (node.hasAttribute(name)) note.setAttribute(name, node.attribute(name));
     const XmlElement values = note.appendElement("Neutral");
-    for (const char* const name :
-         {INSTANCE_NAME, "Actor.Name", "Actor.Location", "Actor.Prop.Volume", "Actor.Prop.Area"})
+    for (const char* const name : {INSTANCE_NAME, COMPONENT_NAME, "Actor.Name", "Actor.Location",
+                                   "Actor.Prop.Volume", "Actor.Prop.Area"})
         values.appendCopy(node.child("Neutral").child(name));
     note.appendElement("MeshAttributes").appendCopy(node.child("MeshAttributes").child("BBox"));
     for (const Former& child : ListFormer(node, former.m_known.m_path))
@@ -824,7 +852,8 @@ void WriteNode(CLitAssyNode& node, const XmlElement& element) {
     const auto setValue = [&](const char* name, const QString& value) {
         if (!value.isEmpty()) values.appendElement(name).setAttribute("Value", value);
     };
-    setValue(INSTANCE_NAME, GetInstanceName(node));
+    for (const char* const name : {INSTANCE_NAME, COMPONENT_NAME})
+        setValue(name, GetValue(node, name));
     setValue("Actor.Name", node.GetDisplayName());
     CLitLocation location;
     location.SetFrame(GetPlace(node), false);

@@ -697,6 +697,34 @@ TEST_F(LitFormerExportTest, APartThatIsAddedForAnotherDoesntTakeItsIdentifier) {
     EXPECT_EQ(identifiers.size(), 10u);
 }
 
+TEST_F(LitFormerExportTest, NumbersInNamesOfInstancesTellNothingWhereTheirPartsAreEqual) {
+    const struct {
+        QString name;
+        bool isEqual;
+    } cases[] = {{"Screw:%1", true},   {"Screw.%1", true}, {"Screw-%1", true},
+                 {"Screw (%1)", true}, {"Bolt<%1>", true}, {"Plate-%1", false}};
+    for (const auto& [name, isEqual] : cases) {
+        const auto exportAt = [&](const std::vector<int>& places) {
+            ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+            int number = 0;
+            for (const int place : places) {
+                const int kind = isEqual ? 1 : number + 1;
+                ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
+                addBlock(part, 0.01, 0.01, 0.01 * kind);
+                model.top()
+                    .add(part, name.arg(++number) + "-1", translation(place, 0, 0))
+                    .m_commonName = QStringLiteral("Part %1").arg(kind);
+            }
+            return Export(model);
+        };
+        const Identifiers known = exportAt({1, 2, 3});
+        const Identifiers present = exportAt({1, 3, 2});
+        EXPECT_EQ(present == known, isEqual) << qPrintable(name);
+        EXPECT_EQ(present.at({2000, 0}), known.at({isEqual ? 2000 : 3000, 0})) << qPrintable(name);
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
 TEST_F(LitFormerExportTest, APartThatIsThereAgainHasItsIdentifierWhichNoOtherHadMeanwhile) {
     for (const auto& [type, isSaved] : {std::pair(0, false), {1, false}, {0, true}, {1, true}}) {
         m_task.m_options.m_nIdentifierType = type;
