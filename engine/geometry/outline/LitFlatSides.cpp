@@ -57,7 +57,10 @@ void LitFlatSides::AddFaces(const sglGeoSet& set) {
         };
         const sglVec3f normal = getNormal(from);
         Edge& edge = m_edges[std::minmax(*a, *b)];
-        edge.m_bFlat = edge.m_bFlat && normal.dot(getNormal(to)) > ALIKE;
+        if (normal.dot(getNormal(to)) > ALIKE)
+            edge.m_flatNormal = normal;
+        else
+            edge.m_bFlat = false;
         edge.m_bCrease = edge.m_nFaces++ > 0 && normal.dot(edge.m_normal) < CREASE;
         edge.m_normal = normal;
     };
@@ -69,13 +72,25 @@ void LitFlatSides::AddFaces(const sglGeoSet& set) {
                       });
 }
 
-std::optional<bool> LitFlatSides::IsFlat(const sglVec3f& from, const sglVec3f& to) const {
+const LitFlatSides::Edge* LitFlatSides::FindEdge(const sglVec3f& from, const sglVec3f& to) const {
     const auto a = FindPoint(from), b = FindPoint(to);
-    if (!a || !b) return {};
-    const auto found = m_edges.find(std::minmax(*a, *b));
-    if (found == m_edges.end()) return {};
-    const Edge& edge = found->second;
-    if (!edge.m_bFlat) return false;
-    if (edge.m_nFaces == 2 && edge.m_bCrease) return true;
+    const auto found = a && b ? m_edges.find(std::minmax(*a, *b)) : m_edges.end();
+    return found == m_edges.end() ? nullptr : &found->second;
+}
+
+std::optional<bool> LitFlatSides::IsFlat(const sglVec3f& from, const sglVec3f& to) const {
+    const Edge* const edge = FindEdge(from, to);
+    if (!edge) return {};
+    if (!edge->m_bFlat) return false;
+    if (edge->m_nFaces == 2 && edge->m_bCrease) return true;
     return {};
+}
+
+bool LitFlatSides::IsBetweenFlatFaces(const sglVec3f& from, const sglVec3f& corner,
+                                      const sglVec3f& to) const {
+    constexpr float LEAST_BEND = 0.996f, SMOOTH = 0.825f; // cosines of 5 degrees and 0.6 radians
+    const Edge *const before = FindEdge(from, corner), *const after = FindEdge(corner, to);
+    if (!before || !after || before->m_bFlat || after->m_bFlat) return false;
+    const float cosine = before->m_flatNormal.dot(after->m_flatNormal);
+    return cosine > SMOOTH && cosine < LEAST_BEND;
 }

@@ -28,6 +28,9 @@ public:
     /// Nothing where normals say neither: there are none, or the edge is no crease between two
     /// faces.
     std::optional<bool> IsFlat(const sglVec3f& from, const sglVec3f& to) const;
+    /// Whether the edges part a round face from two flat ones, which meet at the corner: those of a
+    /// nut that is chamfered. The end of a shaft is a single one.
+    bool IsBetweenFlatFaces(const sglVec3f& from, const sglVec3f& corner, const sglVec3f& to) const;
 
 private:
     struct Hash {
@@ -38,9 +41,12 @@ private:
         bool m_bFlat = true;
         bool m_bCrease = false;
         sglVec3f m_normal;
+        /// Of a flat face, if there is one.
+        sglVec3f m_flatNormal;
     };
 
     std::optional<std::uint32_t> FindPoint(const sglVec3f& point) const;
+    const Edge* FindEdge(const sglVec3f& from, const sglVec3f& to) const;
     void AddFaces(const sglGeoSet& set);
 
     std::unordered_map<sglVec3f, std::uint32_t, Hash> m_points;

@@ -129,6 +129,9 @@ public:
             m_isEdge[k - 1] =
                 sides.IsFlat(points[k - 1], points[k])
                     .value_or(IsCrossing(k - 1) && IsCrossing(k) && IsSharp(k - 1) && IsSharp(k));
+        for (std::size_t k = 2; k < points.size(); ++k)
+            if (sides.IsBetweenFlatFaces(points[k - 2], points[k - 1], points[k]))
+                m_isEdge[k - 2] = m_isEdge[k - 1] = true;
         FindJoints();
     }
     void FindEvenArcs();

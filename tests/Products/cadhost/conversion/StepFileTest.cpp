@@ -8,8 +8,13 @@
 #include "sgl/state/sglMaterial.h"
 #include "tests/Products/cadhost/conversion/ConvertedModel.h"
 
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <Quantity_Color.hxx>
@@ -79,6 +84,20 @@ std::unique_ptr<ModelDocument> writeAndRead(const TopoDS_Shape& shape, const QSt
     const bool isWritten =
         writer.Transfer(document) && writer.Write(qPrintable(path)) == IFSelect_RetDone;
     return isWritten ? readStep(path) : nullptr;
+}
+
+/// With thirty sides, a corner on the x-axis and one end chamfered as those of nuts are.
+TopoDS_Shape makeNut(double radius, double height) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (int i = 0; i < 30; ++i) {
+        const double angle = std::numbers::pi / 15 * i;
+        outline.Add(gp_Pnt(radius * std::cos(angle), radius * std::sin(angle), 0));
+    }
+    outline.Close();
+    const TopoDS_Shape prism =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, height));
+    const double narrow = radius * 0.95, wide = narrow + 2 * height;
+    return BRepAlgoAPI_Common(prism, BRepPrimAPI_MakeCone(narrow, wide, height).Shape());
 }
 
 /// What the mesh's triangles enclose.
@@ -163,7 +182,8 @@ TEST_F(ConversionTest, RoundPartsAreAsLargeAsInCadWhateverTheirMesh) {
         sglVec3f size;
     } parts[] = {{BRepPrimAPI_MakeSphere(22).Shape(), {44, 44, 44}},
                  {BRepPrimAPI_MakeTorus(42, 4).Shape(), {92, 92, 8}},
-                 {BRepPrimAPI_MakeCylinder(15, 60).Shape(), {30, 30, 60}}};
+                 {BRepPrimAPI_MakeCylinder(15, 60).Shape(), {30, 30, 60}},
+                 {makeNut(30, 20), {60, 59.671f, 20}}};
     m_task.m_options.m_nRefinementType = 1;
     for (const auto& [shape, size] : parts) {
         const auto model = writeAndRead(shape, m_folder.filePath(QStringLiteral("Round.step")));
