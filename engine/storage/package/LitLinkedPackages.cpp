@@ -540,7 +540,17 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
     for (const QString& password : m_otherPasswords)
         for (const auto& [reference, entry] : Summarise(document.m_file, password).m_resources)
             ways[entry] = former.relativeFilePath(LitGetPlace(document.m_place, reference));
+    Files around;
+    for (const QDir& place : {package, folder})
+        for (const QString& name : place.entryList(QDir::Files))
+            if (IsPackage(name)) around[GetMarkedName(name)] = place.absoluteFilePath(name);
+    bool hasChangedInside = false;
     for (const auto& [entry, saves] : ReadMarks(document.m_file)) {
+        // What has changed deeper inside can only be told.
+        if (const auto deeper = around.find(entry); deeper != around.end()) {
+            const Saves present = LitReadPackageSaves(deeper->second, m_otherPasswords);
+            hasChangedInside |= present.HasState(saves) && !saves.HasState(present);
+        }
         if (!IsEntryName(entry)) continue;
         const bool isInside = contents.contains(entry.toLower());
         const QString& way = ways.try_emplace(entry.toLower(), entry).first->second;
@@ -576,7 +586,10 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
         Open(m_documents[index].m_links[reference], document.m_bundle);
     }
     const auto isPackage = [](const auto& entry) { return IsPackage(entry.first); };
-    return std::ranges::count_if(contents, isPackage) <= m_documents[index].m_separated.size();
+    const bool hasOthers =
+        std::ranges::count_if(contents, isPackage) > m_documents[index].m_separated.size();
+    m_documents[index].m_isOutdated |= hasOthers && hasChangedInside;
+    return !hasOthers;
 }
 
 QString LitLinkedPackages::Unpack(const QString& package, const QStringList& entries,

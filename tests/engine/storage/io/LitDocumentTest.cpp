@@ -1719,7 +1719,7 @@ TEST_F(LitHandbookTest, a_locked_chapter_takes_along_what_it_leads_to_as_it_is_n
         SaveChapter(changed, {});
         const LitRef<CLitVornic> stranger = OpenDocument(At("a.vrk"));
         Save(*stranger, "a.vrk");
-        if (changed == "c") ExpectError(*stranger, "b.vrk");
+        ExpectError(*stranger, "b.vrk");
         LitRef<CLitVornic> core = OpenLocked(At("a.vrk"));
         Save(*core, "a.vrk");
         EXPECT_EQ(ErrorsOf(*core), "");
