@@ -51,8 +51,6 @@ void CLitVornic::SetMode(LitVornicMode mode) {
 
 void CLitVornic::ChangeMode(LitVornicMode mode, const LitForwardRef<CLitView>& animation) {
     if (!CanChangeMode(mode)) return;
-    // It returns as it rests, whatever the view over it has been.
-    if (IsViewInAnimation()) GetSceneManager()->RecordVisibilityAtRest(*m_capturedView);
     m_nMode = mode;
     const LitVornicMode* const newMode = &m_nMode;
     Send(&CLitIObsVornic::OnModeChanged, this, newMode);
@@ -74,8 +72,7 @@ void CLitVornic::ApplyMode(bool keepView) {
         }
         if (!keepView && !m_capturedView) m_capturedView = GetViewportManager()->CaptureView();
     } else {
-        if (const auto view = std::exchange(m_capturedView, nullptr))
-            GetViewportManager()->ApplyView(view);
+        ReturnToAnimation();
         if (keyframer) {
             keyframer->SetKeepPosition(m_bAnimationKeepPosition);
             // Not the camera through which the user has seen it last.
@@ -100,6 +97,7 @@ void CLitVornic::SetViewInAnimation(bool on) {
 void CLitVornic::ReturnToAnimation() {
     if (!IsViewInAnimation()) return;
     const LitForwardRef<CLitView> view = std::exchange(m_capturedView, nullptr);
+    // As it rests, whatever the view over it has been, and whatever was undone since.
     GetSceneManager()->RecordVisibilityAtRest(*view);
     GetViewportManager()->ApplyView(view);
 }

@@ -411,6 +411,27 @@ TEST_F(ScriptedProperties, undo_gets_past_a_view_that_a_page_leaves_again_and_ag
     }
 }
 
+TEST_F(ScriptedProperties, what_a_page_has_hidden_stays_so_when_the_user_takes_back_a_view) {
+    GetCore().GetViewportManager()->GetViews().AddUnique(
+        GetCore().GetViewManager()->CaptureView(GetViewport(), "Front", false));
+    const auto hide = [this] { ByItself([&] { Call("SetVisibility", Named("P1#"), 2, 0); }); };
+    const std::map<char, std::function<void()>> actions = {
+        {'v', [&] { Call("GoToView", "Front"); }},
+        {'a', [&] { ByItself([&] { Put("Pos", 1); }); }},
+        {'h', hide},
+        {'u', [&] { Call("Undo"); }},
+        {'r', [&] { Call("Redo"); }}};
+    for (const char* const steps : {"vahu", "vuhru"}) {
+        SCOPED_TRACE(steps);
+        for (const char* step = steps; *step; ++step)
+            actions.at (*step)();
+        EXPECT_EQ(GetPart("G1.P1").GetVisibilityMode(), LIT_MODE_HIDDEN);
+        EXPECT_EQ(GetPart("G1.P1").GetVisibilityAtRest(), LIT_INVISIBLE);
+        ByItself([&] { Call("SetVisibility", Named("P1#"), 0, 0); });
+        GetCore().GetCommandManager()->ClearHistory();
+    }
+}
+
 TEST_F(ScriptedProperties, what_a_page_does_in_answer_to_a_click_is_one_step) {
     Rename("P4#", "Axle");
     for (const char* const name : {"A", "B"})
