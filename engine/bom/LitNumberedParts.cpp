@@ -20,10 +20,11 @@ bool IsPart(const CLitKAssyGroup& group) {
     return group.GetNodeType() == CAD_PART;
 }
 
-/// In which the solid lies, or null.
+/// In which the solid lies, or null. Others may have joined a part in its document.
 CLitKAssyGroup* FindPart(const CLitKAssyGroup& solid) {
     for (CLitAssyGroup* above = solid.GetParent(); above; above = above->GetParent())
-        if (CLitKAssyGroup* const group = above->AsKGroup(); group && IsPart(*group)) return group;
+        if (CLitKAssyGroup* const group = above->AsKGroup(); group && group->GetNodeType() != 0)
+            return IsPart(*group) ? group : nullptr;
     return nullptr;
 }
 
@@ -38,8 +39,8 @@ std::vector<CLitActor*> ListSolids(CLitKAssyGroup& part) {
     std::vector<CLitActor*> solids;
     part.CollectActors(solids);
     // Hidden ones may have been left out.
-    std::erase_if(solids, [](const CLitActor* solid) {
-        return solid->IsSpecialActor() ||
+    std::erase_if(solids, [&part](const CLitActor* solid) {
+        return solid->IsSpecialActor() || FindPart(*solid) != &part ||
                (solid->GetBomId().isEmpty() && solid->GetVisibilityAtRest() == LIT_INVISIBLE);
     });
     return solids;

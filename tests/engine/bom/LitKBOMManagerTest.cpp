@@ -174,6 +174,24 @@ TEST_F(LitKBOMManagerTest, a_part_of_several_solids_that_is_numbered_as_a_whole_
               "Cover,5,1;Cover,8,1;Lid,6,1;Motor,1,2;Plate,7,1;Solid,2,2;Solid,3,1;Solid,4,3");
 }
 
+TEST_F(LitKBOMManagerTest, a_part_that_others_have_joined_in_its_document_still_counts_once) {
+    constexpr std::int32_t PART = 1, ASSEMBLY = 2;
+    CLitKAssyRoot& root = *m_core->GetSceneManager()->GetAssyRoot();
+    root.SetDisplayName("Lid");
+    root.StoreNodeType(PART);
+    for (int i = 0; i < 2; ++i)
+        Add("Solid", "1");
+    for (const std::int32_t type : {PART, ASSEMBLY}) {
+        const auto other = LitMake<CLitKAssyGroup>(m_core.get());
+        other->SetDisplayName("Other");
+        other->StoreNodeType(type);
+        root.AddChild(other.get());
+        for (int i = 0; i < 2; ++i)
+            other->AddChild(Add("Screw", QString::number(type + 1)).get());
+    }
+    EXPECT_EQ(Table(m_bom), "Lid,1,1;Other,2,1;Screw,3,2");
+}
+
 TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
     const auto first = Add("Bolt M6-10", "a"), second = Add("Bolt M6-12", "a");
     TakeInEverything(*m_core);
