@@ -82,6 +82,7 @@ public:
     bool Cuts(const CLitActor& actor) const override;
     void DecideLike(const LitIClipPlane& other) override;
     CLitActor* FindCutPart(const sglVec3f& point) const override;
+    int GetSide(const CLitActor& part) const override { return m_sections.GetSide(part); }
     /// Texts and redlines aren't cut through: they are seen, or not, with their anchors.
     static bool IsJudgedByAnchors(const CLitActor& actor);
 

@@ -64,8 +64,7 @@ void CLitCuttingPlane::ApplyPendingChanges() {
     CLitDrawCuttingPlane* const drawable = GetDrawable();
     if (!drawable) return;
     if (IsVisible()) drawable->SetPlaneBox(GetModelBox());
-    const bool needed =
-        IsVisible() && m_settings.m_bEnabled && (m_settings.m_bLineShown || m_settings.m_bCapping);
+    const bool needed = IsVisible() && m_settings.m_bEnabled;
     const bool changed =
         m_sections.Update(GetLocalFrame(), needed ? ChooseActors() : LitActorList());
     if (std::exchange(m_bLineStale, false) || changed) RebuildCuttingLine();
@@ -113,8 +112,8 @@ CLitCuttingPlane::SectionOutlines CLitCuttingPlane::BuildSectionOutlines(bool mi
     const float side = mirror ? -1 : 1;
 
     SectionOutlines outlines;
-    CLitPlane plane(frame);
     for (CLitActor* const actor : ChooseActors()) {
+        CLitPlane plane(frame, GetCutFace(*actor));
         plane.SetGeometryFrame(actor->GetWorldFrame());
         for (const auto& drawable : actor->GetDrawables()) {
             std::vector<sglVec3f> ends;

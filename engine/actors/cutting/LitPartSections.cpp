@@ -6,7 +6,7 @@
 #include "sgl/geosets/sglGeoSet.h"
 
 #include <atomic>
-#include <unordered_map>
+#include <cmath>
 
 namespace {
 
@@ -20,27 +20,52 @@ std::uint32_t SumGeometryStamps(const LitDrawableList& drawables) {
     return sum;
 }
 
-// Reads the geometry only: any thread may call it.
-void CutPart(LitPartSection& section) {
+struct Cut {
+    std::vector<sglVec3f> m_ends;
+    bool m_bHasFaceInPlane = false;
+    CLitBBox m_box;
+    /// Of those that run the other way round, such as mirrored ones, it is negative.
+    double m_dArea = 0;
+};
+
+Cut MakeCut(const LitPartSection& section, CLitPlane::Face face) {
     CLitFrame placement;
     placement.SetMatrix(section.m_placement);
-    CLitPlane plane;
+    CLitPlane plane({}, face);
     plane.SetGeometryFrame(placement);
-    std::vector<sglVec3f>& ends = section.m_ends;
+    Cut cut;
+    std::vector<sglVec3f>& ends = cut.m_ends;
     for (const auto& drawable : section.m_drawables)
         if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get()))
-            plane.AppendSection(*set, ends);
+            cut.m_bHasFaceInPlane |= plane.AppendSection(*set, ends);
     for (sglVec3f& end : ends) {
         end.z = 0;
-        section.m_box.ExtendBy(end);
+        cut.m_box.ExtendBy(end);
     }
-
-    // Mirrored parts run the other way round, and would cancel out those that they overlap.
-    const sglVec3f apex = section.m_box.GetCenter();
-    double area = 0;
+    const sglVec3f apex = cut.m_box.GetCenter();
     for (std::size_t i = 0; i < ends.size(); i += 2)
-        area += (ends[i] - apex).cross(ends[i + 1] - apex).z;
-    if (area < 0) std::ranges::reverse(ends);
+        cut.m_dArea += (ends[i] - apex).cross(ends[i + 1] - apex).z;
+    return cut;
+}
+
+// Reads the geometry only: any thread may call it.
+void CutPart(LitPartSection& section) {
+    Cut cut = MakeCut(section, CLitPlane::Face::LIT_ABOVE);
+    if (cut.m_bHasFaceInPlane) {
+        // A screw is cut through its shank where its head lies on the plane, and a part that only
+        // stands there isn't cut.
+        Cut other = MakeCut(section, CLitPlane::Face::LIT_BELOW);
+        const double front = std::fabs(cut.m_dArea), back = std::fabs(other.m_dArea);
+        section.m_nSide = back > front ? 1 : back < front ? -1 : 0;
+        if (back < front) std::swap(cut, other);
+    }
+    section.m_box = cut.m_box;
+    section.m_ends = std::move(cut.m_ends);
+    std::vector<sglVec3f>& ends = section.m_ends;
+
+    // Else mirrored parts would cancel out those that they overlap.
+    if (cut.m_dArea < 0) std::ranges::reverse(ends);
+    const sglVec3f apex = section.m_box.GetCenter();
     section.m_fan.reserve(ends.size() / 2 * 3);
     for (std::size_t i = 0; i < ends.size(); i += 2)
         section.m_fan.insert(section.m_fan.end(), {apex, ends[i], ends[i + 1]});
@@ -110,13 +135,21 @@ bool LitPartSections::Update(const CLitFrame& plane, const std::vector<CLitActor
             continue;
         }
         stale.push_back(m_sections.size());
-        m_sections.push_back({part, {}, {}, CLitBBox(), placement, drawables, stamps});
+        m_sections.push_back({part, {}, {}, CLitBBox(), 0, placement, drawables, stamps});
     }
-    if (stale.empty()) return m_sections.size() != former.size();
+    if (stale.empty() && m_sections.size() == former.size()) return false;
 
     std::vector<LitPartSection*> sections;
     for (const std::size_t index : stale)
         sections.push_back(&m_sections[index]);
-    CutParts(sections);
+    if (!sections.empty()) CutParts(sections);
+    m_sides.clear();
+    for (const LitPartSection& section : m_sections)
+        if (section.m_nSide) m_sides.emplace(section.m_part.get(), section.m_nSide);
     return true;
+}
+
+int LitPartSections::GetSide(const CLitActor& part) const {
+    const auto found = m_sides.find(&part);
+    return found == m_sides.end() ? 0 : found->second;
 }

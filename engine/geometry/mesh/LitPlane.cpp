@@ -9,8 +9,8 @@
 #include <cmath>
 #include <limits>
 
-CLitPlane::CLitPlane(const CLitFrame& frame)
-    : m_origin(frame.GetOrigin()), m_normal(sglVec3d(frame.GetZAxis()).normalized()) {
+CLitPlane::CLitPlane(const CLitFrame& frame, Face face)
+    : m_origin(frame.GetOrigin()), m_normal(sglVec3d(frame.GetZAxis()).normalized()), m_face(face) {
     SetGeometryFrame({});
 }
 
@@ -27,19 +27,20 @@ void CLitPlane::SetGeometryFrame(const CLitFrame& frame) {
     m_dReach = offset.length();
 }
 
-bool CLitPlane::IsBelow(const sglVec3f& point) const {
+int CLitPlane::GetSide(const sglVec3f& point) const {
     // Planes are mostly laid onto a face: their direction and place have been rounded several
     // times.
     constexpr double ROUNDING = 32 * std::numeric_limits<float>::epsilon();
     const double reach =
         m_dReach + m_dScale * (std::fabs(point.x) + std::fabs(point.y) + std::fabs(point.z));
-    return GetHeight(point) < -ROUNDING * reach;
+    const double height = GetHeight(point);
+    return height < -ROUNDING * reach ? -1 : height > ROUNDING * reach;
 }
 
 // Always from below to above: both triangles of an edge get the very same point.
 sglVec3f CLitPlane::Cross(const sglVec3f& below, const sglVec3f& above) const {
     const double height = std::max(GetHeight(above), 0.0);
-    const double share = height / (height - GetHeight(below));
+    const double share = height / (height - std::min(GetHeight(below), 0.0));
     const sglVec3d local = sglVec3d(above) + (sglVec3d(below) - sglVec3d(above)) * share;
     sglVec3d global(m_placement.column(3));
     for (int axis = 0; axis < 3; ++axis)
@@ -54,11 +55,14 @@ std::optional<sglVec3f> CLitPlane::IntersectSegment(const sglVec3f& from,
     return a < b ? Cross(from, to) : Cross(to, from);
 }
 
-void CLitPlane::IntersectTriangle(const sglVec3f& a, const sglVec3f& b, const sglVec3f& c,
+bool CLitPlane::IntersectTriangle(const sglVec3f& a, const sglVec3f& b, const sglVec3f& c,
                                   std::vector<sglVec3f>& ends) const {
     const sglVec3f* const corners[] = {&a, &b, &c};
-    const bool below[] = {IsBelow(a), IsBelow(b), IsBelow(c)};
-    if (below[0] == below[1] && below[1] == below[2]) return;
+    const int sides[] = {GetSide(a), GetSide(b), GetSide(c)};
+    if (sides[0] == sides[1] && sides[1] == sides[2]) return !sides[0];
+    const int highest = m_face == Face::LIT_ABOVE ? -1 : 0;
+    const bool below[] = {sides[0] <= highest, sides[1] <= highest, sides[2] <= highest};
+    if (below[0] == below[1] && below[1] == below[2]) return false;
     sglVec3f down, up;
     for (int from = 0; from < 3; ++from) {
         const int to = (from + 1) % 3;
@@ -66,6 +70,7 @@ void CLitPlane::IntersectTriangle(const sglVec3f& a, const sglVec3f& b, const sg
         if (!below[from] && below[to]) down = Cross(*corners[to], *corners[from]);
     }
     if (down != up) ends.insert(ends.end(), {down, up});
+    return false;
 }
 
 bool CLitPlane::IntersectsBox(const sglBoxBound& box) const {
@@ -73,22 +78,24 @@ bool CLitPlane::IntersectsBox(const sglBoxBound& box) const {
     sglVec3f lowest = box.min, highest = box.max;
     for (int axis = 0; axis < 3; ++axis)
         if (m_slope[axis] < 0) std::swap(lowest[axis], highest[axis]);
-    return GetHeight(lowest) <= 0 && GetHeight(highest) >= 0;
+    return GetSide(lowest) <= 0 && GetSide(highest) >= 0;
 }
 
-void CLitPlane::AppendSection(const sglGeoSet& set, std::vector<sglVec3f>& ends) const {
+bool CLitPlane::AppendSection(const sglGeoSet& set, std::vector<sglVec3f>& ends) const {
     const sglGeoTopology topology = set.getTopology();
     const sglIndexPtr* const indices = topology.vertexIndices;
     if (!set.isValid() || (indices && !indices->isUsable()) ||
         (topology.lengths && !topology.lengths->isUsable()))
-        return;
+        return false;
     const auto at = [&](std::size_t corner) {
         return set.getVertices().getPoint<float>(indices ? (*indices)[corner] : corner);
     };
+    bool liesInPlane = false;
     sglVisitTriangles(set.getPrimitiveMode(), set.getNumPrimitives(), topology.lengths,
                       [&](std::size_t a, std::size_t b, std::size_t c) {
-                          IntersectTriangle(at(a), at(b), at(c), ends);
+                          liesInPlane |= IntersectTriangle(at(a), at(b), at(c), ends);
                       });
+    return liesInPlane;
 }
 
 sglRef<sglLineSet> CLitPlane::Section(const sglGeoSet& set) const {

@@ -137,7 +137,7 @@ double LitPickPass::FindNearest(const CLitActor* cutAs, Find find) const {
     if (!cutAs || !IsCut(*cutAs)) return find();
     double nearest = -1;
     for (const LitCutAway::Piece& piece : m_cut.GetPieces(m_cut.FindPlanes(*cutAs))) {
-        m_cut.ClipTo(piece);
+        m_cut.ClipTo(piece, m_cut.FindFacePlanes(*cutAs));
         const double depth = find();
         if (depth >= 0 && (nearest < 0 || depth < nearest)) nearest = depth;
     }

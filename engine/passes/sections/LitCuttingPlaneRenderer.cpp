@@ -46,14 +46,6 @@ namespace {
         return std::make_unique<CLitCuttingPlaneRenderer>(renderer);
     });
 
-/// It points into the space that is kept.
-sglVec3f GetKeptNormal(const CLitCuttingPlane& plane, const CLitCamera* camera) {
-    const sglVec3f normal = plane.GetLocalFrame().GetZAxis().normalized();
-    const bool flips =
-        plane.FacesCamera() && camera && camera->GetFrame().GetZAxis().dot(normal) > 0;
-    return flips ? -normal : normal;
-}
-
 /// A point, a piece of a line, or a box that may lie askew, with the ways from its middle to its
 /// sides.
 struct Place {
@@ -227,7 +219,10 @@ private:
 
     void Prepare(CLitActor* actor) {
         const Cutters cutters = actor ? m_owner.FindCutters(*actor) : ALL_CUTTERS;
-        if (std::exchange(m_nCutters, cutters) != cutters) {
+        const Cutters atFaces = actor ? m_owner.FindCuttersAtFaces(*actor) : 0;
+        const bool isTurned = std::exchange(m_nAtFaces, atFaces) != atFaces;
+        if (isTurned) m_owner.SetClipPlanes(atFaces);
+        if (std::exchange(m_nCutters, cutters) != cutters || isTurned) {
             CLitRenderer::ClipPlanes planes{};
             for (std::size_t i = 0; i < m_owner.m_cutters.size(); ++i)
                 planes[i] = cutters >> i & 1 && m_clipPlanes[i];
@@ -250,6 +245,7 @@ private:
     std::vector<sglGeode*> m_leftOut;
     std::uint8_t m_nAlpha = 255;
     Cutters m_nCutters = ALL_CUTTERS;
+    Cutters m_nAtFaces = 0;
     bool m_bCullingSuspended = false;
 };
 
@@ -257,10 +253,11 @@ private:
 
 bool CLitCuttingPlaneRenderer::FindPlanes() {
     m_cutters.clear();
+    m_nLoaded = 0;
     for (LitIClipPlane* const clip : LitGetClipPlanes(*m_renderer.GetViewportManager())) {
         auto& plane = dynamic_cast<CLitCuttingPlane&>(*clip);
         m_cutters.push_back({&plane, plane.GetLocalFrame().GetOrigin(),
-                             GetKeptNormal(plane, m_renderer.GetCamera())});
+                             LitGetKeptNormal(plane, m_renderer.GetCamera())});
     }
     m_pFirst = m_cutters.empty() ? nullptr : m_cutters.front().m_pPlane;
     return m_pFirst;
@@ -271,6 +268,15 @@ CLitCuttingPlaneRenderer::FindCutters(const CLitActor& actor) const {
     Cutters cutters = 0;
     for (std::size_t i = 0; i < m_cutters.size(); ++i)
         if (m_cutters[i].m_pPlane->Cuts(actor)) cutters |= 1u << i;
+    return cutters;
+}
+
+CLitCuttingPlaneRenderer::Cutters
+CLitCuttingPlaneRenderer::FindCuttersAtFaces(const CLitActor& actor) const {
+    Cutters cutters = 0;
+    for (std::size_t i = 0; i < m_cutters.size(); ++i)
+        if (LitIsCutAtFace(*m_cutters[i].m_pPlane, actor, m_renderer.GetCamera()))
+            cutters |= 1u << i;
     return cutters;
 }
 
@@ -299,13 +305,18 @@ CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::Classify(CLitActor& act
     return publication && publication->IsStayOnTop() ? ON_TOP : UNCUT;
 }
 
-void CLitCuttingPlaneRenderer::LoadClipPlanes(std::size_t count, const Cutter* flipped) const {
+void CLitCuttingPlaneRenderer::LoadClipPlanes(std::size_t count, const Cutter* flipped) {
     CLitRenderer::DisableClipPlanes();
+    m_nLoaded = count;
+    m_pFlipped = flipped;
+    SetClipPlanes(0);
+}
+
+void CLitCuttingPlaneRenderer::SetClipPlanes(Cutters atFaces) const {
     if (!SetupProjection()) return;
-    for (unsigned i = 0; i < count; ++i)
-        m_renderer.EnableClipPlaneFromFrame(m_cutters[i].m_pPlane->GetLocalFrame(),
-                                            m_cutters[i].m_pPlane->FacesCamera(), i,
-                                            &m_cutters[i] == flipped);
+    for (unsigned i = 0; i < m_nLoaded; ++i)
+        m_renderer.EnableClipPlane(*m_cutters[i].m_pPlane, i, &m_cutters[i] == m_pFlipped,
+                                   !(atFaces >> i & 1));
     CLitRenderer::PopProjectionAndModelView();
 }
 
@@ -476,7 +487,7 @@ bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewpor
         for (const CLitCuttingPlane* const plane : planes) {
             if (!plane->AffectsActor(place.m_pPart ? place.m_pPart : &actor)) continue;
             isCut = true;
-            const sglVec3f normal = GetKeptNormal(*plane, viewport.GetCamera());
+            const sglVec3f normal = LitGetKeptNormal(*plane, viewport.GetCamera());
             const float height = normal.dot(place.m_middle - plane->GetLocalFrame().GetOrigin());
             const float along = normal.dot(place.m_ways[0]);
             const float aside =

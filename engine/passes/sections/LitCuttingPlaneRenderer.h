@@ -41,11 +41,15 @@ private:
     bool FindPlanes();
     /// Those that cut the actor, a bit for each.
     Cutters FindCutters(const CLitActor& actor) const;
+    /// Those in which the actor has a face, though it lies in the space that they cut away.
+    Cutters FindCuttersAtFaces(const CLitActor& actor) const;
     Side Classify(CLitActor& actor, Cutters cutters) const;
     Side ClassifyBox(const CLitBBox& box, Cutters cutters) const;
     /// Loads the equations, that of the cutter at `flipped` turned round, and enables the first
     /// `count` of them.
-    void LoadClipPlanes(std::size_t count, const Cutter* flipped = nullptr) const;
+    void LoadClipPlanes(std::size_t count, const Cutter* flipped = nullptr);
+    /// Loads the same again, for actors that these planes cut at a face.
+    void SetClipPlanes(Cutters atFaces) const;
     void DrawFrontSpace(sglView& view, std::uint8_t alpha);
     /// Opaque caps go before the scene, translucent ones after it.
     void DrawCapsOfPlanes(bool translucent) const;
@@ -63,6 +67,8 @@ private:
     std::vector<CLitActor*> m_actors;
     std::vector<Side> m_sides;
     std::vector<Cutters> m_cuttersOf;
+    std::size_t m_nLoaded = 0;
+    const Cutter* m_pFlipped = nullptr;
 };
 
 /// True for an annotation if all that it is about lies in spaces that the viewport's cutting planes

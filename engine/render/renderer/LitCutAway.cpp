@@ -25,11 +25,8 @@ LitCutAway::LitCutAway(const CLitViewport& viewport) : m_viewport(viewport) {
     const CLitCamera* const camera = viewport.GetCamera();
     if (viewport.GetManager())
         for (const LitIClipPlane* const plane : LitGetClipPlanes(*viewport.GetManager())) {
-            const CLitFrame frame = plane->GetClipFrame();
-            const sglVec3f normal = frame.GetZAxis().normalized();
-            const bool turned =
-                plane->FacesCamera() && camera && camera->GetFrame().GetZAxis().dot(normal) > 0;
-            m_planes.push_back({plane, frame.GetOrigin(), turned ? -normal : normal});
+            m_planes.push_back(
+                {plane, plane->GetClipFrame().GetOrigin(), LitGetKeptNormal(*plane, camera)});
         }
     assert(m_planes.size() <= SPARE_PLANE);
     if (!m_planes.empty()) {
@@ -59,6 +56,13 @@ LitCutAway::Planes LitCutAway::FindPlanes(const CLitActor& actor) const {
     return planes;
 }
 
+LitCutAway::Planes LitCutAway::FindFacePlanes(const CLitActor& actor) const {
+    Planes planes = 0;
+    for (std::size_t i = 0; i < m_planes.size(); ++i)
+        if (LitIsCutAtFace(*m_planes[i].m_pPlane, actor, m_viewport.GetCamera())) planes |= 1u << i;
+    return planes;
+}
+
 std::uint8_t LitCutAway::GetAlphaAt(const CLitActor& actor, const sglVec3f& point) const {
     std::uint8_t alpha = m_nBackAlpha;
     for (const Plane& plane : m_planes) {
@@ -66,7 +70,8 @@ std::uint8_t LitCutAway::GetAlphaAt(const CLitActor& actor, const sglVec3f& poin
         const sglVec3f way = point - plane.m_origin;
         const float height = plane.m_normal.dot(way);
         const float rounding = 2e-6f * (way.length() + plane.m_origin.length());
-        if (height < -rounding) return m_nFrontAlpha;
+        const bool isCutAtFace = LitIsCutAtFace(*plane.m_pPlane, actor, m_viewport.GetCamera());
+        if (height < (isCutAtFace ? rounding : -rounding)) return m_nFrontAlpha;
         if (height <= rounding) alpha = GetGreatestAlpha();
     }
     return alpha;
@@ -101,7 +106,7 @@ std::vector<sglVec3f> LitCutAway::ListCorners(const CLitActor& part) const {
     std::vector<sglVec3f> ends;
     for (const Plane& plane : m_planes) {
         if (!plane.m_pPlane->Cuts(part)) continue;
-        CLitPlane cut(plane.m_pPlane->GetClipFrame());
+        CLitPlane cut(plane.m_pPlane->GetClipFrame(), plane.m_pPlane->GetCutFace(part));
         cut.SetGeometryFrame(part.GetWorldFrame());
         for (const auto& drawable : part.GetDrawables())
             if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get()))
@@ -150,20 +155,20 @@ std::vector<sglVec4f> LitCutAway::GetBounds(const Piece& piece) const {
     return bounds;
 }
 
-void LitCutAway::ClipTo(const Piece& piece) const {
+void LitCutAway::ClipTo(const Piece& piece, Planes facePlanes) const {
     CLitRenderer::DisableClipPlanes();
-    const bool culls = glIsEnabled(GL_CULL_FACE);
     for (unsigned i = 0; i < m_planes.size(); ++i) {
         if (!(piece.m_planes >> i & 1)) continue;
-        const LitIClipPlane& plane = *m_planes[i].m_pPlane;
         const bool isLast = piece.m_planes >> i == 1;
-        m_viewport.GetRenderer().EnableClipPlaneFromFrame(plane.GetClipFrame(), plane.FacesCamera(),
-                                                          i, piece.m_bInFront && isLast);
+        m_viewport.GetRenderer().EnableClipPlane(
+            *m_planes[i].m_pPlane, i, piece.m_bInFront && isLast, !(facePlanes >> i & 1));
     }
-    if (culls) glEnable(GL_CULL_FACE);
 }
 
-void LitCutAway::ClipOnce(const Piece* piece) {
-    if (std::exchange(m_pClipped, piece) == piece) return;
-    piece ? ClipTo(*piece) : CLitRenderer::DisableClipPlanes();
+void LitCutAway::ClipOnce(const Piece* piece, Planes facePlanes) {
+    const bool isClipped = m_pClipped == piece && m_nFacePlanes == facePlanes;
+    m_pClipped = piece;
+    m_nFacePlanes = facePlanes;
+    if (isClipped) return;
+    piece ? ClipTo(*piece, facePlanes) : CLitRenderer::DisableClipPlanes();
 }

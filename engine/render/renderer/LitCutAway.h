@@ -61,8 +61,10 @@ public:
 
     /// Planes of the world that the piece lies before.
     std::vector<sglVec4f> GetBounds(const Piece& piece) const;
+    /// Those in which the actor has a face, though it lies in the space that they cut away.
+    Planes FindFacePlanes(const CLitActor& actor) const;
     /// Clips what is drawn next, in the world as the current matrix shows it.
-    void ClipTo(const Piece& piece) const;
+    void ClipTo(const Piece& piece, Planes facePlanes = 0) const;
     /// Calls `draw` with the clip planes set for each piece in which the actor is seen best. The
     /// planes stay until the next actor; at the end they have to be disabled.
     template <class Draw>
@@ -70,7 +72,7 @@ public:
 
 private:
     std::vector<Piece> MakePieces(Planes planes) const;
-    void ClipOnce(const Piece* piece);
+    void ClipOnce(const Piece* piece, Planes facePlanes = 0);
 
     struct Plane {
         const LitIClipPlane* m_pPlane;
@@ -87,6 +89,7 @@ private:
     std::uint8_t m_nFrontAlpha = 255;
     /// That the clip planes are set for, if any are.
     const Piece* m_pClipped = nullptr;
+    Planes m_nFacePlanes = 0;
 };
 
 template <class Draw>
@@ -96,9 +99,10 @@ void LitCutAway::DrawSeen(const CLitActor& actor, Draw draw) {
         ClipOnce(nullptr);
         return draw();
     }
+    const Planes facePlanes = FindFacePlanes(actor);
     for (const Piece& piece : m_pieces[planes])
         if (piece.m_nAlpha == GetGreatestAlpha()) {
-            ClipOnce(&piece);
+            ClipOnce(&piece, facePlanes);
             draw();
         }
 }

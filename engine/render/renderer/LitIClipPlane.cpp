@@ -14,6 +14,19 @@ std::vector<LitIClipPlane*> LitGetClipPlanes(const CLitViewportManager& viewport
     return planes;
 }
 
+sglVec3f LitGetKeptNormal(const LitIClipPlane& plane, const CLitCamera* camera) {
+    const sglVec3f normal = plane.GetClipFrame().GetZAxis().normalized();
+    const bool turned =
+        plane.FacesCamera() && camera && camera->GetFrame().GetZAxis().dot(normal) > 0;
+    return turned ? -normal : normal;
+}
+
+bool LitIsCutAtFace(const LitIClipPlane& plane, const CLitActor& part, const CLitCamera* camera) {
+    const int side = plane.GetSide(part);
+    return side &&
+           LitGetKeptNormal(plane, camera).dot(plane.GetClipFrame().GetZAxis()) * float(side) < 0;
+}
+
 double LitGetClipMargin(const sglVec3f& origin, const CLitCamera* camera) {
     const sglVec3d place(origin);
     const double distance = camera ? place.distance(sglVec3d(camera->GetFrame().GetOrigin())) : 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/geometry/mesh/LitPlane.h"
 #include "sgl/sglVec.h"
 
 #include <cstdint>
@@ -30,6 +31,13 @@ public:
     virtual void DecideLike(const LitIClipPlane& other) = 0;
     /// The part whose filled section holds the point of the plane; null where there is none.
     virtual CLitActor* FindCutPart(const sglVec3f& point) const = 0;
+    /// Of a part with a face in the plane, where it lies: 1 above the plane, -1 below it; 0 for
+    /// others.
+    virtual int GetSide(const CLitActor& part) const = 0;
+    /// As a section of the part has to take its faces in the plane.
+    CLitPlane::Face GetCutFace(const CLitActor& part) const {
+        return GetSide(part) < 0 ? CLitPlane::Face::LIT_BELOW : CLitPlane::Face::LIT_ABOVE;
+    }
 
     /// The list of actors that the plane is limited to. Removing returns false for others.
     /// @{
@@ -53,6 +61,12 @@ protected:
 /// Of the displayed planes those that cut now, in the order of the tree, as many as there is room
 /// for: each is an OpenGL clip plane by its place here.
 std::vector<LitIClipPlane*> LitGetClipPlanes(const CLitViewportManager& viewports);
+
+/// Into the space that is kept.
+sglVec3f LitGetKeptNormal(const LitIClipPlane& plane, const CLitCamera* camera);
+
+/// Whether the part has a face in the plane, and lies in the space that is cut away.
+bool LitIsCutAtFace(const LitIClipPlane& plane, const CLitActor& part, const CLitCamera* camera);
 
 /// So far in front of a plane through that point the parts end that it cuts. OpenGL computes with
 /// floats: without a margin it cuts holes into a face that lies in the plane.

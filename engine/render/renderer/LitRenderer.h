@@ -420,8 +420,9 @@ public:
     static void DisableClipPlanes();
     static ClipPlanes SaveClipPlaneStates();
     void ApplyClipPlaneStates(const ClipPlanes& planes) const;
-    void EnableClipPlaneFromFrame(const CLitFrame& frame, bool facesCamera, unsigned plane,
-                                  bool flip) const;
+    /// Faces in the plane are kept with what lies behind it, or else with what lies in front.
+    void EnableClipPlane(const LitIClipPlane& plane, unsigned number, bool flip,
+                         bool keepsFaces = true) const;
     void EnableCuttingClipPlanes(bool flip) const;
     void ReenableCuttingClipPlanes() const;
     /// @}

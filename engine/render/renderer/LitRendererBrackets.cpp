@@ -368,26 +368,24 @@ void CLitRenderer::ForClippingPlanes(Visit visit) const {
         visit(number++, *plane);
 }
 
-void CLitRenderer::EnableClipPlaneFromFrame(const CLitFrame& frame, bool facesCamera,
-                                            unsigned plane, bool flip) const {
+void CLitRenderer::EnableClipPlane(const LitIClipPlane& plane, unsigned number, bool flip,
+                                   bool keepsFaces) const {
     if (!m_pViewport) return;
-    sglVec3f normal = frame.GetZAxis().normalized();
     const CLitCamera* const camera = GetCamera();
-    if (facesCamera && camera && camera->GetFrame().GetZAxis().dot(normal) > 0) normal = -normal;
-    const sglVec3d origin(frame.GetOrigin());
-    const double margin = LitGetClipMargin(frame.GetOrigin(), camera);
+    const sglVec3f normal = LitGetKeptNormal(plane, camera),
+                   place = plane.GetClipFrame().GetOrigin();
+    const sglVec3d origin(place);
+    const double margin = LitGetClipMargin(place, camera) * (keepsFaces ? 1 : -1);
     const double sign = flip ? -1 : 1;
     const double equation[] = {sign * normal.x, sign * normal.y, sign * normal.z,
                                sign * (margin - sglVec3d(normal).dot(origin))};
-    glEnable(GLenum(GL_CLIP_PLANE0 + plane));
-    glClipPlane(GLenum(GL_CLIP_PLANE0 + plane), equation);
-    glDisable(GL_CULL_FACE);
+    glEnable(GLenum(GL_CLIP_PLANE0 + number));
+    glClipPlane(GLenum(GL_CLIP_PLANE0 + number), equation);
 }
 
 void CLitRenderer::EnableCuttingClipPlanes(bool flip) const {
-    ForClippingPlanes([&](unsigned number, const LitIClipPlane& plane) {
-        EnableClipPlaneFromFrame(plane.GetClipFrame(), plane.FacesCamera(), number, flip);
-    });
+    ForClippingPlanes(
+        [&](unsigned number, const LitIClipPlane& plane) { EnableClipPlane(plane, number, flip); });
 }
 
 void CLitRenderer::ReenableCuttingClipPlanes() const {

@@ -15,6 +15,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/viewport/ViewportFixture.h"
@@ -178,6 +179,28 @@ TEST_P(SectionPictureTest, LinesPartWhatTouchesOnEitherSide) {
         ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", isBehind ? 255 : 0);
         Photograph();
         EXPECT_EQ(Along({-0.5f, 0, 0.5f}), "clc") << isBehind;
+        GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+    }
+}
+
+TEST_P(SectionPictureTest, WhatStandsOnTheFaceOfAPartIsCutAwayWithItsFoot) {
+    AddSolid(*m_core, MakeCubeCorners(), MakeScaled({0.6f, 0.6f, 0.6f}, {-0.6f, 0, -0.6f}));
+    const auto standing =
+        AddSolid(*m_core, MakeCubeCorners(), MakeScaled({0.6f, 0.6f, 0.6f}, {0, 0, 0.6f}));
+    ChangeValue<CLitPropColor>(*standing, u"Actor.Color", CLitColor(0, 200, 0));
+    Corners screw;
+    for (const auto& [size, height] : {std::pair(0.4f, 0.4f), std::pair(0.2f, -0.2f)})
+        for (const sglVec3f& corner : MakeCubeCorners())
+            screw.push_back(corner * size + sglVec3f{0, 0, height});
+    AddSolid(*m_core, screw, MakeScaled({1, 1, 1}, {1.3f, 0, 0}));
+    for (const bool isBehind : {false, true}) {
+        const auto plane = AddPlainPlane({}, isBehind ? -AWAY : AWAY);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", isBehind ? 0 : 255);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", isBehind ? 255 : 0);
+        Photograph();
+        EXPECT_EQ(Along({-0.9f, -0.5f, -0.3f, -0.1f, 0.3f, 1, 1.3f, 1.6f}), "pppp..c.") << isBehind;
+        LitPickPass pass(*m_viewport, {QPoint(85, 50), QSize(2, 2)});
+        EXPECT_FALSE(pass.Hits(*standing)) << isBehind;
         GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
     }
 }
