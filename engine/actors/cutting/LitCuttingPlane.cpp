@@ -87,6 +87,8 @@ void CLitCuttingPlane::DrawContent(CLitDC*) {
     CLitRenderer::SmoothLines();
     CLitDrawCuttingPlane* const drawable = GetDrawable();
     if (drawable && m_look->m_diffuse.m_nAlpha) drawable->draw({});
+    // While the plane is selected, only its rectangle is drawn over the scene once more.
+    if (CLitDC::GetCurrent().m_nPass != LIT_PASS_ORDINARY) return glPopAttrib();
     // The lens draws with some of the parts only.
     const auto isDrawn = [this](const LitPartSection& section) {
         return m_pVornic->GetSceneManager()->IsRegistered(section.m_part.get());

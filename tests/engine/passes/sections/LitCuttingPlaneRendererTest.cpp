@@ -265,6 +265,20 @@ TEST_P(SectionPictureTest, ThreePlanesCutEachOthersCapsAndAFourthHidesThem) {
     EXPECT_EQ(Along({-0.3f, 0.3f}, 0.3f) + Along({-0.3f, 0.3f}, -0.3f), "p.p.");
 }
 
+TEST_P(SectionPictureTest, ASelectedPlaneDrawsNoLinesAroundWhatAnotherCutsAway) {
+    AddBlock(-0.8f);
+    AddBlock(0.8f);
+    AddPlainPlane({}, {-1, 0, 0});
+    const auto plane = AddPlainPlane({}, AWAY);
+    ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.CuttingLineShow", true);
+    m_core->GetSelectionManager()->Select(plane.get());
+    Photograph();
+    int darkest = 255;
+    for (int y = -20; y <= 20; ++y)
+        darkest = std::min(darkest, ColorAt(0.2f, float(y) / 50).lightness());
+    EXPECT_GT(darkest, 100);
+}
+
 TEST_P(SectionPictureTest, EachSpaceHasItsOpacity) {
     AddBlock(0);
     const auto plane = AddPlainPlane({}, {1, 0, 0});
