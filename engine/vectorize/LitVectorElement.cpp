@@ -339,9 +339,18 @@ LitRef<CLitVectorElement> CLitVectorElementPath::Trim(const CLitVectorWindow& wi
 
 void CLitVectorElementPath::CollectPoints(std::vector<sglVec3f>& points,
                                           const LitVectorPlace& place) const {
+    const LitVectoPaint paint = GetPaint(Inherit(place.m_style), 1);
+    const float reach = paint.m_stroke ? paint.m_stroke->m_fWidth / 2 : 0;
     for (const Subpath& subpath : m_subpaths)
-        for (const sglVec3f& point : subpath)
-            points.push_back(place.Transform(point));
+        for (std::size_t i = 0; i < subpath.size(); ++i) {
+            points.push_back(place.Transform(subpath[i]));
+            if (i == 0 || reach == 0) continue;
+            const sglVec3f way = subpath[i] - subpath[i - 1];
+            const sglVec3f across = sglVec3f{-way.y, way.x, 0}.normalized() * reach;
+            for (const sglVec3f& end : {subpath[i - 1], subpath[i]})
+                for (const sglVec3f& side : {end - across, end + across})
+                    points.push_back(place.Transform(side));
+        }
 }
 
 // Texts

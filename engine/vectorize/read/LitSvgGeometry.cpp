@@ -394,6 +394,28 @@ LitSvgFit FitSvgDrawing(const QXmlStreamAttributes& drawing, const QSizeF& place
     return result;
 }
 
+LitSvgTiles ReadSvgTiles(const QXmlStreamAttributes& pattern, const QSizeF& drawing,
+                         const CLitBBox& shape) {
+    const bool isShare = pattern.value("patternUnits") != u"userSpaceOnUse";
+    const sglVec3f whole = shape.GetSize();
+    const sglVec3f unit = isShare ? whole : sglVec3f{1, 1, 0};
+    const QXmlStreamAttributes own =
+        ResolveSvgPercentages(pattern, isShare ? QSizeF(1, 1) : drawing);
+    const QSizeF place = ReadSvgPlace(own, 0, {});
+    const float width = float(place.width()) * unit.x, height = float(place.height()) * unit.y;
+    sglVec3f corner{ReadSvgSide(own.value("x"), 0) * unit.x,
+                    ReadSvgSide(own.value("y"), 0) * unit.y, 0};
+    if (isShare) corner += shape.min;
+    if (!(width > 0 && height > 0)) return {};
+    sglMatrixf content = FitSvgDrawing(pattern, {width, height}).m_matrix;
+    if (!pattern.hasAttribute("viewBox") &&
+        pattern.value("patternContentUnits") == u"objectBoundingBox")
+        content = MakeAffine(whole.x, 0, 0, whole.y, 0, 0);
+    return {ReadSvgTransform(pattern.value("patternTransform")).value_or(sglMatrixf()) *
+                MakeAffine(width, 0, 0, height, corner.x, corner.y),
+            MakeAffine(1 / width, 0, 0, 1 / height, 0, 0) * content, true};
+}
+
 QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attributes,
                                            const QSizeF& drawing) {
     const auto isPercentage = [](const QXmlStreamAttribute& attribute) {

@@ -30,6 +30,18 @@ struct LitSvgFit {
 
 /// A place of unknown size is that of the "viewBox".
 LitSvgFit FitSvgDrawing(const QXmlStreamAttributes& drawing, const QSizeF& place);
+/// How a pattern repeats in a shape that it fills. Its tiles are the unit squares of a plane.
+struct LitSvgTiles {
+    /// From that plane to the shape's coordinates.
+    sglMatrixf m_matrix;
+    /// From what the pattern shows to a tile.
+    sglMatrixf m_content;
+    /// Otherwise it fills nothing.
+    bool m_bUsable = false;
+};
+
+LitSvgTiles ReadSvgTiles(const QXmlStreamAttributes& pattern, const QSizeF& drawing,
+                         const CLitBBox& shape);
 /// Places and sizes in percent, turned into units of a drawing of that size.
 QXmlStreamAttributes ResolveSvgPercentages(const QXmlStreamAttributes& attributes,
                                            const QSizeF& drawing);

@@ -40,7 +40,7 @@ public:
     /// several with the same id, the first one counts. The rules for its stops are known before.
     void AddGradient(const QXmlStreamAttributes& gradient,
                      const std::vector<QXmlStreamAttributes>& stops);
-    /// What a pattern fills stays open.
+    /// What a pattern fills has no colour of its own.
     void AddPattern(const QString& id) { AddPaint(id, {CLitColor(0, 0, 0, 0), {}}); }
     /// A keyword, "rgb(...)", "rgba(...)", "hsl(...)", "hsla(...)", "url(#gradient)", "#rgb",
     /// "#rgba", "#rrggbb" or "#rrggbbaa"; of "light-dark(...)" the first.

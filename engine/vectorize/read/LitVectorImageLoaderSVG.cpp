@@ -1,5 +1,6 @@
 #include "engine/vectorize/read/LitVectorImageLoaderSVG.h"
 
+#include "engine/geometry/mesh/LitFilledPolygon.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/vectorize/read/LitSvgGeometry.h"
@@ -18,6 +19,7 @@
 #include <QtMath>
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 #include <ranges>
 #include <span>
@@ -73,14 +75,31 @@ LitRef<CLitImage> LoadSvgPicture(const QString& drawing, const QString& referenc
     return image->LoadFromBitmap(picture.read(), QString()) ? image : nullptr;
 }
 
-/// A pattern whose contents are in shares of the shape, and fill it.
-bool IsSingleTile(const QXmlStreamAttributes& pattern) {
-    const auto fills = [&](QLatin1StringView side) {
-        const QStringView text = pattern.value(side);
-        return ReadSvgNumber(text) >= (text.endsWith(u'%') ? 100 : 1);
-    };
-    return pattern.value("patternContentUnits") == u"objectBoundingBox" &&
-           fills(QLatin1StringView("width")) && fills(QLatin1StringView("height"));
+/// The corners of the unit squares that a convex shape covers. None if they are too many.
+std::vector<sglVec3f> ListCoveredSquares(std::span<const sglVec3f> shape, std::size_t most) {
+    // Of squares that are only touched, numbers are too coarse to tell.
+    constexpr float MARGIN = 0.001f;
+    CLitBBox box(true);
+    for (const sglVec3f& point : shape)
+        box.ExtendBy(point);
+    const sglVec3f size = box.GetSize();
+    std::vector<sglVec3f> squares;
+    if (!((size.x + 1) * (size.y + 1) < float(most))) return squares;
+    const float top = std::floor(box.min.y + MARGIN);
+    for (int row = 0; top + float(row) < box.max.y - MARGIN && row <= int(size.y) + 1; ++row) {
+        const float y = top + float(row);
+        CLitBBox covered(true);
+        for (const sglVec3f& point :
+             CLitVectorWindow(CLitBBox({box.min.x, y, 0}, {box.max.x, y + 1, 0}, true))
+                 .CutShape(shape))
+            covered.ExtendBy(point);
+        if (covered.isEmpty()) continue;
+        const float left = std::floor(covered.min.x + MARGIN);
+        const int count = std::max(int(std::ceil(covered.max.x - MARGIN - left)), 1);
+        for (int column = 0; column < count; ++column)
+            squares.push_back({left + float(column), y, 0});
+    }
+    return squares;
 }
 
 sglMatrixf ReadCorner(const QXmlStreamAttributes& attributes, float em) {
@@ -144,7 +163,7 @@ void CLitVectorImageLoaderSVG::ReadDefinitions() {
             const QXmlStreamAttributes attributes = m_xml.attributes();
             const QString id = attributes.value("id").toString();
             m_styles.AddPattern(id);
-            if (IsSingleTile(attributes)) m_tiles.insert(id);
+            m_patterns.try_emplace(id, attributes);
         } else if (name == u"marker")
             m_markers.try_emplace(m_xml.attributes().value("id").toString(), m_xml.attributes());
     }
@@ -265,10 +284,10 @@ LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& p
     const bool isWindow =
         (name == u"clippath" && attributes.value("clipPathUnits") != u"objectBoundingBox") ||
         (name == u"mask" && attributes.value("maskContentUnits") != u"objectBoundingBox");
-    const bool isTile = name == u"pattern" && m_tiles.contains(attributes.value("id").toString());
     if (name == u"g" || name == u"a" || name == u"switch" || name == u"svg") {
         ReadGroup(parent, depth);
-    } else if (name == u"defs" || name == u"symbol" || name == u"marker" || isWindow || isTile) {
+    } else if (name == u"defs" || name == u"symbol" || name == u"marker" || name == u"pattern" ||
+               isWindow) {
         // Only drawn, or cut off, where others refer to them.
         const auto hidden = LitMake<CLitVectorGroup>();
         const QScopedValueRollback size(m_size);
@@ -347,20 +366,57 @@ void CLitVectorImageLoaderSVG::ClipLater(CLitVectorGroup& group, const LitSvgLin
 
 void CLitVectorImageLoaderSVG::AddPatternFill(CLitVectorGroup& group,
                                               const CLitVectorElementPath& shape,
-                                              const QString& pattern) {
+                                              const QString& id) {
+    // What a pattern doesn't state, it has from the one that it refers to. The last one has
+    // content.
+    QXmlStreamAttributes pattern;
+    QString content;
+    auto found = m_patterns.find(id);
+    for (int depth = 0; depth < MAX_USE_DEPTH && found != m_patterns.end(); ++depth) {
+        content = found->first;
+        pattern += found->second;
+        found = m_patterns.find(ReadSvgReference(found->second));
+    }
     const CLitBBox box = shape.GetBound();
-    if (!m_tiles.contains(pattern) || box.isEmpty()) return;
-    const auto window = LitMake<CLitVectorGroup>(), tile = LitMake<CLitVectorGroup>();
-    std::vector<sglVec3f> outline;
-    shape.CollectPoints(outline, {});
-    window->m_windows.emplace_back(outline);
-    window->m_style.m_opacity = shape.m_style.m_opacity * shape.m_style.m_fillOpacity.value_or(1);
-    tile->m_matrix = sglMatrixf::translation(box.min);
-    tile->m_matrix.setColumn(0, {box.GetSize().x, 0, 0});
-    tile->m_matrix.setColumn(1, {0, box.GetSize().y, 0});
-    window->AddChild(tile);
-    group.AddChild(window);
-    m_uses.push_back({tile, pattern, m_nElements++});
+    if (content.isEmpty() || box.isEmpty()) return;
+    const LitSvgTiles tiles = ReadSvgTiles(pattern, m_size, box);
+    sglMatrixf toTiles;
+    if (!tiles.m_bUsable || !InvertMatrix4x4(toTiles, tiles.m_matrix)) return;
+    const auto listTiles = [&](std::vector<sglVec3f> piece) {
+        for (sglVec3f& point : piece)
+            point = TransformVec4(point, 1.0f, toTiles).xyz();
+        return ListCoveredSquares(piece, MAX_ELEMENTS - std::min(m_nElements, MAX_ELEMENTS));
+    };
+    const std::vector<sglVec3f> all =
+        listTiles({box.min, {box.max.x, box.min.y, 0}, box.max, {box.min.x, box.max.y, 0}});
+    if (all.empty()) return;
+    std::vector<std::vector<sglVec3f>> pieces;
+    if (all.size() == 1) {
+        // A photo stays in one piece.
+        shape.CollectPoints(pieces.emplace_back(), {});
+    } else {
+        const std::vector<sglVec3f> triangles = TessellateContours(
+            shape.GetSubpaths(), shape.m_style.m_fillRule.value_or(LitFillRule::LIT_NON_ZERO));
+        for (std::size_t i = 0; i + 2 < triangles.size(); i += 3)
+            pieces.push_back({triangles[i], triangles[i + 1], triangles[i + 2]});
+    }
+    const auto fill = LitMake<CLitVectorGroup>();
+    fill->m_style.m_opacity = shape.m_style.m_opacity * shape.m_style.m_fillOpacity.value_or(1);
+    group.AddChild(fill);
+    const CLitVectorWindow square =
+        CLitVectorWindow(CLitBBox({0, 0, 0}, {1, 1, 0}, true)).MovedInto(tiles.m_content);
+    for (const std::vector<sglVec3f>& piece : pieces) {
+        const auto window = LitMake<CLitVectorGroup>();
+        window->m_windows.emplace_back(piece);
+        fill->AddChild(window);
+        for (const sglVec3f& corner : all.size() == 1 ? all : listTiles(piece)) {
+            const auto tile = LitMake<CLitVectorGroup>();
+            tile->m_matrix = tiles.m_matrix * sglMatrixf::translation(corner) * tiles.m_content;
+            tile->m_windows.push_back(square);
+            window->AddChild(tile);
+            m_uses.push_back({tile, content, m_nElements++});
+        }
+    }
 }
 
 void CLitVectorImageLoaderSVG::AddMarkers(CLitVectorGroup& group, const CLitVectorStyle& line,

@@ -7,17 +7,16 @@
 #include <QXmlStreamReader>
 
 #include <map>
-#include <set>
 #include <vector>
 
 class CLitVectorFontServer;
 
 /// Reads groups, paths, the basic shapes, texts and pictures of an SVG file, with gradients as flat
-/// colours, the markers of lines, drawings inside others, and what the file uses again. Other
-/// elements are skipped with their content. What lies beside the page of its drawing, or outside of
-/// the convex outline of a clip path or a mask, is cut off; texts and markers stay whole.
-/// Coordinates stay as they are written, without their units, unless they are in percent or place a
-/// drawing inside another one. Only malformed XML fails.
+/// colours, patterns, the markers of lines, drawings inside others, and what the file uses again.
+/// Other elements are skipped with their content. What lies beside the page of its drawing, or
+/// outside of the convex outline of a clip path or a mask, is cut off; texts and markers stay
+/// whole. Coordinates stay as they are written, without their units, unless they are in percent or
+/// place a drawing inside another one. Only malformed XML fails.
 class CLitVectorImageLoaderSVG : public CLitVectorImageLoader {
 public:
     /// Groups, and pieces of a text, that lie deeper are skipped.
@@ -89,7 +88,8 @@ private:
              const QSizeF& place) const;
     /// Once all elements are known, by the clip path and the mask, if there are any.
     void ClipLater(CLitVectorGroup& group, const LitSvgLinks& links);
-    /// What the pattern shows in place of the shape's fill.
+    /// The tiles of the pattern in place of the shape's fill. Of those that would exceed
+    /// MAX_ELEMENTS, none.
     void AddPatternFill(CLitVectorGroup& group, const CLitVectorElementPath& shape,
                         const QString& pattern);
     /// Those of the current element, which is drawn in that style.
@@ -111,8 +111,7 @@ private:
     /// Of the lines in the current group.
     std::array<QString, 3> m_lineMarkers;
     std::map<QString, QXmlStreamAttributes> m_markers;
-    /// The ids of those that fill a shape with one tile, as photos do. Others stay empty.
-    std::set<QString> m_tiles;
+    std::map<QString, QXmlStreamAttributes> m_patterns;
     /// Groups with the ids of what clips their children.
     std::vector<std::pair<LitRef<CLitVectorGroup>, QString>> m_clipped;
     std::map<QString, Symbol> m_symbols;

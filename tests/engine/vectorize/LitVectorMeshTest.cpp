@@ -150,19 +150,41 @@ TEST_F(VectorDrawing, PhotosAreSeenThroughTheirMasksAndInShapes) {
               <pattern id='Fill' patternContentUnits='objectBoundingBox' width='1' height='1'>
                 <use href='#photo' transform='scale(.025 .05)'/></pattern>
               <mask id='soft'><use href='#light'/></mask>
+              <mask id='line'><path d='M4 80h10' stroke='white' stroke-width='10'/></mask>
               <mask id='hard'><rect x='50' y='70' width='10' height='20' fill='white'/></mask></defs>
             <rect width='96' height='96' fill='lime'/>
             <use href='#photo' mask='url(#soft)' transform='translate(4,4)'/>
             <use href='#photo' x='50' y='4'/>
             <path d='M4 40h40v20h-30z' style='fill:url(#Fill)'/>
+            <rect x='4' y='70' width='40' height='20' fill='red' mask='url(#line)'/>
             <rect x='50' y='70' width='40' height='20' fill='red' mask='url(#hard)'/>)")
             .arg(encode(photo), encode(mask)));
     Draw(*drawing, false);
     const GlPixel red{255, 0, 0}, blue{0, 0, 255}, lime{0, 255, 0};
     const std::tuple<int, int, GlPixel> cases[] = {
-        {6, 6, lime},  {6, 20, red},   {40, 6, blue}, {42, 22, {0, 127, 128}},
-        {52, 6, red},  {88, 22, blue}, {10, 44, red}, {40, 50, blue},
-        {6, 58, lime}, {55, 80, red},  {65, 80, lime}};
+        {6, 6, lime},   {6, 20, red},  {40, 6, blue},  {42, 22, {0, 127, 128}}, {52, 6, red},
+        {88, 22, blue}, {10, 44, red}, {40, 50, blue}, {6, 58, lime},           {55, 80, red},
+        {65, 80, lime}, {8, 80, red},  {8, 72, lime},  {30, 80, lime}};
+    for (const auto& [x, y, color] : cases)
+        EXPECT_TRUE(pixel(x, kSize - 1 - y).near(color)) << x << ' ' << y;
+}
+
+TEST_F(VectorDrawing, HatchesFillShapesUpToTheirBorders) {
+    const auto drawing = m_folder.Read(R"(<defs>
+          <pattern id='Rows' xlink:href='#columns' patternTransform='rotate(90)'/>
+          <pattern id='columns' width='8' height='8' patternUnits='userSpaceOnUse'>
+            <rect width='4' height='8' fill='red'/></pattern>
+          <pattern id='fine' width='1e-9' height='1e-9'><rect width='9' height='9'/></pattern></defs>
+        <rect width='96' height='96' fill='lime'/>
+        <path d='M8 8h80v40h-80z M32 16v24h32v-24z' fill-rule='evenodd' fill='url(#columns)'/>
+        <path d='M8 56h40v16h-24v16h-16z' fill='url(#Rows)'/>
+        <rect x='56' y='56' width='32' height='32' fill='url(#fine)'/>)");
+    Draw(*drawing, false);
+    const GlPixel red{255, 0, 0}, lime{0, 255, 0};
+    const std::tuple<int, int, GlPixel> cases[] = {{10, 12, red},  {14, 12, lime}, {82, 44, red},
+                                                   {42, 28, lime}, {42, 12, red},  {2, 12, lime},
+                                                   {10, 58, red},  {44, 58, red},  {10, 62, lime},
+                                                   {10, 82, red},  {40, 82, lime}, {70, 70, lime}};
     for (const auto& [x, y, color] : cases)
         EXPECT_TRUE(pixel(x, kSize - 1 - y).near(color)) << x << ' ' << y;
 }
