@@ -471,9 +471,6 @@ void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
     }
     m_resting.Take(resting);
     if (view) m_resting.TakeInView(*view, inView);
-    // In animation mode, the animation returns as it rests.
-    if (!core.IsAnimationMode() && core.GetViewOfAnimation())
-        m_resting.TakeInView(*core.GetViewOfAnimation(), resting);
 }
 
 void CLitCmdChangeVisibility::Notify() {
