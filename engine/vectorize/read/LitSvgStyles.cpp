@@ -287,7 +287,8 @@ void CLitSvgStyles::SetLink(QStringView name, const QString& value, LitSvgLinks&
     if (value == u"inherit") return;
     if (name == u"clip-path") links.m_clipPath = ReadUrlReference(value);
     if (name == u"mask") links.m_mask = ReadUrlReference(value);
-    if (name == u"fill" && value.startsWith(u"url")) links.m_fill = ReadUrlReference(value);
+    if (name == u"fill")
+        links.m_fill = value.startsWith(u"url") ? ReadUrlReference(value) : QString();
     if (name == u"overflow") links.m_bOverflows = value == u"visible" || value == u"auto";
     // The one for all comes first, since declarations are sorted.
     if (name == u"marker") links.m_markers.fill(ReadUrlReference(value));

@@ -10,12 +10,15 @@
 
 /// What an element refers to, by ids. Empty without one.
 struct LitSvgLinks {
-    /// At the first, the inner and the last nodes of lines. Elements inside take them over.
-    std::array<QString, 3> m_markers;
-    QString m_clipPath = {};
-    QString m_mask = {};
+    /// Elements inside take these over
+    /// @{
+    /// At the first, the inner and the last nodes of lines.
+    std::array<QString, 3> m_markers = {};
     /// A gradient or a pattern.
     QString m_fill = {};
+    /// @}
+    QString m_clipPath = {};
+    QString m_mask = {};
     /// What a drawing inside another one has beside its page is seen.
     bool m_bOverflows = false;
 };

@@ -238,11 +238,11 @@ void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     if (const auto matrix = ReadSvgTransform(attributes.value("transform")))
         group.m_matrix = *matrix * group.m_matrix;
     group.m_style = m_font;
-    LitSvgLinks links{m_lineMarkers};
+    LitSvgLinks links = m_links;
     if (!m_styles.ReadStyle(GetName(), attributes, group.m_style, &links))
         return m_xml.skipCurrentElement();
     const QScopedValueRollback font(m_font, GetFontOf(group.m_style));
-    const QScopedValueRollback markers(m_lineMarkers, links.m_markers);
+    const QScopedValueRollback inherited(m_links, LitSvgLinks{links.m_markers, links.m_fill});
     ClipLater(group, links);
     m_styles.Open(GetName(), attributes);
     const auto close = qScopeGuard([this] { m_styles.Close(); });
@@ -466,7 +466,7 @@ std::vector<QXmlStreamAttributes> CLitVectorImageLoaderSVG::ReadStops() {
 void CLitVectorImageLoaderSVG::ReadShape(const QString& name, CLitVectorGroup& group) {
     const QXmlStreamAttributes attributes = GetAttributes();
     const LitRef<CLitVectorElementPath> path = ReadSvgShape(name, attributes);
-    LitSvgLinks links{m_lineMarkers};
+    LitSvgLinks links = m_links;
     if (path && m_styles.ReadStyle(name, attributes, path->m_style, &links)) {
         const bool isPlain = !attributes.hasAttribute("transform") && links.m_clipPath.isEmpty() &&
                              links.m_mask.isEmpty();

@@ -108,8 +108,8 @@ private:
     QSizeF m_size;
     /// The font of the current group; the rest is unset.
     CLitVectorStyle m_font;
-    /// Of the lines in the current group.
-    std::array<QString, 3> m_lineMarkers;
+    /// What the elements in the current group take over.
+    LitSvgLinks m_links;
     std::map<QString, QXmlStreamAttributes> m_markers;
     std::map<QString, QXmlStreamAttributes> m_patterns;
     /// Groups with the ids of what clips their children.

@@ -177,14 +177,14 @@ TEST_F(VectorDrawing, HatchesFillShapesUpToTheirBorders) {
           <pattern id='fine' width='1e-9' height='1e-9'><rect width='9' height='9'/></pattern></defs>
         <rect width='96' height='96' fill='lime'/>
         <path d='M8 8h80v40h-80z M32 16v24h32v-24z' fill-rule='evenodd' fill='url(#columns)'/>
-        <path d='M8 56h40v16h-24v16h-16z' fill='url(#Rows)'/>
+        <g fill='url(#Rows)'><path d='M8 56h40v16h-24v16h-16z'/><rect width='6' height='6' fill='red'/></g>
         <rect x='56' y='56' width='32' height='32' fill='url(#fine)'/>)");
     Draw(*drawing, false);
     const GlPixel red{255, 0, 0}, lime{0, 255, 0};
-    const std::tuple<int, int, GlPixel> cases[] = {{10, 12, red},  {14, 12, lime}, {82, 44, red},
-                                                   {42, 28, lime}, {42, 12, red},  {2, 12, lime},
-                                                   {10, 58, red},  {44, 58, red},  {10, 62, lime},
-                                                   {10, 82, red},  {40, 82, lime}, {70, 70, lime}};
+    const std::tuple<int, int, GlPixel> cases[] = {
+        {10, 12, red}, {14, 12, lime}, {82, 44, red}, {42, 28, lime}, {42, 12, red},
+        {2, 12, lime}, {2, 5, red},    {10, 58, red}, {44, 58, red},  {10, 62, lime},
+        {10, 82, red}, {40, 82, lime}, {70, 70, lime}};
     for (const auto& [x, y, color] : cases)
         EXPECT_TRUE(pixel(x, kSize - 1 - y).near(color)) << x << ' ' << y;
 }
