@@ -391,8 +391,8 @@ public:
                 m_pairs.pop_back();
                 Read(pair);
             }
-        } while (MatchNumbers(true) || MatchRegrouped(false) || (m_bExport && MatchBodies()) ||
-                 MatchNumbers(false) || MatchRegrouped(true) ||
+        } while (MatchNumbers(true) || (m_bExport && MatchDetached()) || MatchRegrouped(false) ||
+                 (m_bExport && MatchBodies()) || MatchNumbers(false) || MatchRegrouped(true) ||
                  (m_bExport && (MatchRenamed() || MatchReplaced())));
         if (m_bExport)
             for (const GroupNodes& group : m_groups) {
@@ -430,6 +430,7 @@ private:
     bool MatchRegrouped(bool moved);
     bool MatchRenamed();
     bool MatchReplaced();
+    bool MatchDetached();
     bool MatchBodies();
     void FollowUnited(const GroupNodes& group);
     void CountOn(const EqualNodes& nodes) const;
@@ -721,6 +722,53 @@ bool Comparison::MatchReplaced() {
              Combine(group.m_pair.m_formerPlace, former.m_place));
         isFound = true;
     }
+    return isFound;
+}
+
+/// A body that is a part of its own now has its shape, and stands where it stood.
+bool Comparison::MatchDetached() {
+    struct Body {
+        Former m_former;
+        /// In the document.
+        CLitFrame m_place;
+    };
+    std::multimap<double, Body> gone; // by their areas
+    const auto add = [&](const Former& former, const CLitFrame& group) {
+        if (former.m_node.rawName() != "CLitAssyGroup" && !IsTaken(former))
+            gone.emplace(former.m_size.m_fArea, Body{former, Combine(group, former.m_place)});
+    };
+    for (const GroupNodes& group : m_groups)
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const auto& [number, former] : nodes.m_former) {
+                if (IsTaken(former)) continue;
+                add(former, group.m_pair.m_formerPlace);
+                const std::vector<Former> bodies = ListFormer(former.m_node, former.m_known.m_path);
+                if (bodies.size() < 2) continue;
+                for (const Former& body : bodies)
+                    add(body, Combine(group.m_pair.m_formerPlace, former.m_place));
+            }
+    if (gone.empty()) return false;
+    bool isFound = false;
+    for (const GroupNodes& group : m_groups)
+        for (const auto& [name, nodes] : group.m_parts)
+            for (const Present& part : nodes.m_present) {
+                if (IsKnown(*part.m_pNode) || !part.m_pNode->AsGroup()) continue;
+                for (CLitAssyNode* const body : ListBodies(*part.m_pNode->AsGroup())) {
+                    const CLitFrame place =
+                        Combine(group.m_pair.m_place, Combine(part.m_place, GetPlace(*body)));
+                    const Size size = GetSize(*body);
+                    const auto near = std::ranges::subrange(gone.lower_bound(size.m_fArea * 0.999),
+                                                            gone.upper_bound(size.m_fArea * 1.001));
+                    const auto same = std::ranges::find_if(near, [&](const auto& other) {
+                        return IsSamePlace(place, other.second.m_place) &&
+                               size.IsSame(other.second.m_former.m_size);
+                    });
+                    if (IsKnown(*body) || same == near.end()) continue;
+                    Take(*body, place, same->second.m_former, same->second.m_place);
+                    gone.erase(same);
+                    isFound = true;
+                }
+            }
     return isFound;
 }
 

@@ -320,6 +320,37 @@ TEST_F(LitFormerExportTest, TheFirstBodyOfAPartIsFoundAsBefore) {
     }
 }
 
+TEST_F(LitFormerExportTest, ABodyIsFoundWhereItStandsAsAPartOfItsOwn) {
+    m_task.m_options.m_nIdentifierType = 1;
+    const auto exportParts =
+        [this](const std::vector<std::pair<QString, std::vector<int>>>& parts) {
+            ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+            for (const auto& [name, lengths] : parts) {
+                ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
+                for (const int length : lengths)
+                    addBlock(part, length, 1, 1);
+                model.top().add(part, name + "-1", translation(3, 0, 0));
+            }
+            Export(model);
+            std::map<float, CLitActorMesh*> bodies;
+            for (CLitActorMesh* const mesh : GetMeshes(GetRoot()))
+                bodies[std::round(mesh->GetDrawablesBound().GetSize().x / 1000)] = mesh;
+            return bodies;
+        };
+    const std::vector<std::pair<QString, std::vector<int>>> cases[] = {
+        {{"Housing", {2}}, {"Box", {1}}}, // beside what is left
+        {{"Housing", {2, 4}}, {"Box", {1}}},
+        {{"Lower", {2}}, {"Box", {1}}}};
+    for (const auto& parts : cases) {
+        const auto former = exportParts({{"Housing", {1, 2}}, {"Cover", {3}}});
+        const QString box = former.at(1)->GetIdent(), lower = former.at(2)->GetIdent();
+        const auto present = exportParts(parts);
+        EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(box), present.at(1));
+        EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(lower), present.at(2));
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
 TEST_F(LitFormerExportTest, WhatWasDoneToAPartHoldsForAllBodiesThatItGets) {
     const auto exportPump = [this](int bodies) {
         ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
