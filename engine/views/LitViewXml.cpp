@@ -456,6 +456,8 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const CLitLoadC
 /// what it knows beside them.
 class NewPartFinder {
 public:
+    enum class Branch { UNKNOWN, HIDDEN, SHOWN };
+
     /// Those that it has hidden, each branch by its uppermost node.
     NewPartFinder(const CLitView& view, const std::vector<CLitKAssyGroup*>& hidden,
                   const CLitHandleSet& hiddenNames)
@@ -469,6 +471,11 @@ public:
         for (const LitRef<CLitHandle>& handle : hiddenNames)
             NoteGone(root, handle->GetName(), Branch::HIDDEN);
     }
+    /// What lay in a group that a list names, and is in another one now, does as that group did.
+    void AddNames(const XmlElement& list, Branch branch, const CLitLoadContext& context) {
+        for (const QString& ident : XmlGetNodeText(list).split(u'#', Qt::SkipEmptyParts))
+            m_names.emplace(context.GetFullPath(ident), branch);
+    }
 
     /// Those that are to be seen.
     std::vector<CLitActor*> Find(CLitKAssyGroup& top) {
@@ -479,7 +486,6 @@ public:
     }
 
 private:
-    enum class Branch { UNKNOWN, HIDDEN, SHOWN };
     using Count = std::map<Branch, std::size_t>;
 
     /// What has gone with a whole assembly counts once.
@@ -504,6 +510,15 @@ private:
         return Branch::UNKNOWN;
     }
 
+    Branch GetFormerState(const CLitKAssyGroup& group) const {
+        for (const QString& path : m_view.GetVornic()->GetObjGlobalServer()->GetFormerPaths(group))
+            for (qsizetype end = path.size(); end > 0 && !path.endsWith(LIT_FOR_ANNOTATIONS);
+                 end = path.lastIndexOf(u'.', end - 1))
+                if (const auto named = m_names.find(path.first(end)); named != m_names.end())
+                    return named->second;
+        return Branch::UNKNOWN;
+    }
+
     /// Where the view knows nothing, the groups above decide.
     Branch Add(CLitKAssyGroup& group, std::vector<CLitActor*>& undecided) {
         if (group.IsSpecialActor()) return Branch::UNKNOWN;
@@ -511,11 +526,13 @@ private:
         std::vector<CLitActor*> parts;
         Count known;
         std::size_t newBranches = 0;
-        const Branch own = GetState(group);
-        if (own != Branch::UNKNOWN)
-            ++known[own];
-        else if (group.AsActor() && group.GetVisibilityState() != LIT_INVISIBLE)
-            parts.push_back(group.AsActor());
+        Branch own = GetState(group);
+        if (own == Branch::UNKNOWN) {
+            own = GetFormerState(group);
+            if (group.AsActor() && group.GetVisibilityState() != LIT_INVISIBLE)
+                parts.push_back(group.AsActor());
+        }
+        if (own != Branch::UNKNOWN) ++known[own];
         for (CLitAssyNode& child : group.GetChildren()) {
             if (!child.AsKGroup()) continue;
             const std::size_t former = parts.size();
@@ -548,6 +565,7 @@ private:
     const CLitView& m_view;
     std::unordered_set<const CLitKAssyGroup*> m_hidden;
     std::unordered_set<const CLitModifiable*> m_shownContent;
+    std::unordered_map<QString, Branch> m_names;
     /// By the groups in which they were.
     std::unordered_map<const CLitAssyNode*, std::map<QString, Branch>> m_gone;
     std::vector<CLitActor*> m_parts;
@@ -849,7 +867,11 @@ std::vector<CLitActor*> CLitViewFactory::ListNewParts(const XmlElement& element,
     if (!top) return {};
     CLitHandleSet gone;
     const std::vector<CLitKAssyGroup*> hidden = ListReader(*server, context).Read(list, gone);
-    return NewPartFinder(view, hidden, gone).Find(*top);
+    NewPartFinder finder(view, hidden, gone);
+    finder.AddNames(list, NewPartFinder::Branch::HIDDEN, context);
+    finder.AddNames(XmlSelectNode(element, STATE_NAMES[LIT_MODE_SHOWN]),
+                    NewPartFinder::Branch::SHOWN, context);
+    return finder.Find(*top);
 }
 
 bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& created, bool attach,

@@ -268,14 +268,19 @@ void CLitObjGlobalServer::AddFormerPaths(CLitAssyNode& node, const QStringList& 
     }
 }
 
-void CLitObjGlobalServer::WriteFormerPaths(const CLitAssyNode& node,
-                                           const platform::XmlElement& element) const {
-    if (m_names->m_formerPaths.empty()) return;
+QStringList CLitObjGlobalServer::GetFormerPaths(const CLitAssyNode& node) const {
+    if (m_names->m_formerPaths.empty()) return {};
     QStringList paths;
     const auto [first, last] = m_names->m_formerPaths.equal_range(node.GetIdent());
     for (auto next = first; next != last; ++next)
         paths.append(next->second);
     paths.sort();
+    return paths;
+}
+
+void CLitObjGlobalServer::WriteFormerPaths(const CLitAssyNode& node,
+                                           const platform::XmlElement& element) const {
+    const QStringList paths = GetFormerPaths(node);
     if (!paths.isEmpty()) element.setAttribute(LIT_FORMER_PATHS, paths.join(u'#'));
 }
 

@@ -77,6 +77,7 @@ public:
     /// lies below it, unless something else is there now.
     /// @{
     void AddFormerPaths(CLitAssyNode& node, const QStringList& paths);
+    QStringList GetFormerPaths(const CLitAssyNode& node) const;
     void WriteFormerPaths(const CLitAssyNode& node, const platform::XmlElement& element) const;
     /// @}
     /// The registered object of that name, or the first node, at any depth.

@@ -369,15 +369,15 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
     const auto save = [&folder](const CLitVornic& core, const QString& name) {
         EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
     };
-    // Each part as "group.part"; capital letters begin the names of groups that CAD has hidden, and
-    // "note" that of a label.
+    // Each part as "group.part", and maybe "<" and where it was before; capital letters begin the
+    // names of groups that CAD has hidden, and "note" that of a label.
     bool hidesGroups = true;
     const auto savePump = [&](const QString& parts) {
         const LitRef<CLitVornic> core = MakeDocument();
         core->GetSceneManager()->CreateScene();
         std::map<QString, LitRef<CLitKAssyGroup>> groups;
-        for (const QString& path : parts.split(u' ')) {
-            const QString name = path.section(u'.', 0, 0);
+        for (const QString& part : parts.split(u' ')) {
+            const QString path = part.section(u'<', 0, 0), name = path.section(u'.', 0, 0);
             CLitKAssyGroup* parent = core->GetSceneManager()->GetAssyRoot();
             if (path.contains(u'.')) {
                 LitRef<CLitKAssyGroup>& group = groups[name];
@@ -396,7 +396,9 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
                 parent->AddChild(note.get());
                 continue;
             }
-            AddPart(*core, *parent, path.section(u'.', -1), path, 1);
+            const auto added = AddPart(*core, *parent, path.section(u'.', -1), path, 1);
+            if (part != path)
+                core->GetObjGlobalServer()->AddFormerPaths(*added, {part.section(u'<', 1)});
         }
         TakeInEverything(*core);
         save(*core, "pump.vrkXml");
@@ -427,6 +429,10 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
         {"base motor", "base motor", "base motor ring note", "base motor ring"},
         {"base motor note", "base motor note", "base motor note", "base motor note"},
         {"base Gauge.pin", "Gauge.pin base", "base ring Gauge.pin", "Gauge.pin base ring"},
+        {"base motor gear.key gear.pin", "base motor", "base motor pin<gear.pin gear.key",
+         "base motor"},
+        {"base motor ring gear.key gear.pin", "gear.key gear.pin",
+         "base motor ring pin<gear.pin gear.key", "gear.key pin"},
         {"base motor", "base motor", "base motor ring Gauge.pin", "base motor ring"},
     };
     const std::size_t count = std::size(cases);
