@@ -1,6 +1,7 @@
 #include "engine/selection/LitBranches.h"
 
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/tree/LitTreeCtrlViz.h"
 
 #include <algorithm>
 #include <functional>
@@ -162,6 +163,11 @@ bool IsOfProduct(const CLitActor& actor) {
     return !actor.HasKind(LIT_KINDS_SPECIAL | LIT_KIND_AXIS | LIT_KIND_POINT | LIT_KIND_TARGET);
 }
 
+bool IsOfAssembly(const CLitActor& actor) {
+    const auto* const flags = dynamic_cast<const CLitTreeCtrlViz*>(&actor);
+    return !actor.IsSpecialActor() || (flags && flags->IsAlwaysListed());
+}
+
 // A cutting plane without any opacity still cuts.
 bool IsSeen(const CLitActor& actor) {
     return actor.IsVisible() && (actor.IsCuttingPlane() || actor.GetEffectiveAlpha() != 0);
@@ -192,4 +198,16 @@ void KeepSeen(std::vector<CLitKAssyGroup*>& groups) { KeepIfAny(groups, &IsBranc
 
 void KeepProduct(std::vector<CLitActor*>& actors) {
     KeepIfAny<CLitActor>(actors, [](CLitActor& actor) { return IsOfProduct(actor); });
+}
+
+void RemoveAccompanying(CLitSelection::ObjectSet& objects) {
+    const auto isPart = [](const LitRef<CLitModifiable>& object) {
+        const auto* const actor = dynamic_cast<const CLitActor*>(object.get());
+        return actor && IsOfProduct(*actor);
+    };
+    if (std::ranges::none_of(objects, isPart)) return;
+    std::erase_if(objects, [&](const LitRef<CLitModifiable>& object) {
+        const auto* const actor = dynamic_cast<const CLitActor*>(object.get());
+        return actor && IsOfAssembly(*actor) && !IsOfProduct(*actor);
+    });
 }

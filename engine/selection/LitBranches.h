@@ -45,6 +45,8 @@ void SpareLights(std::vector<CLitActor*>& actors);
 /// A part of the model, unlike lamps, axes, cameras, labels and the like, which may lie among parts
 /// and below them without making them larger.
 bool IsOfProduct(const CLitActor& actor);
+/// Selected with its assembly: parts, and the lamps and axes that lie among them.
+bool IsOfAssembly(const CLitActor& actor);
 /// Neither hidden nor fully transparent.
 bool IsSeen(const CLitActor& actor);
 /// An assembly is as long as one of its actors is, and without any.
@@ -58,3 +60,5 @@ void KeepSeen(std::vector<CLitKAssyGroup*>& groups);
 /// @}
 /// Removes what isn't of the product, unless nothing is.
 void KeepProduct(std::vector<CLitActor*>& actors);
+/// Beside parts, removes what may have been selected only because their assembly was.
+void RemoveAccompanying(CLitSelection::ObjectSet& objects);

@@ -125,6 +125,7 @@ void CLitPropertyManager::Clear() {
     m_ids.clear();
     m_bGathered = true;
     const std::set<LitRef<CLitModifiable>> objects = std::exchange(m_objects, {});
+    const std::set<LitRef<CLitModifiable>> members = std::exchange(m_members, {});
     const std::set<LitRef<CLitModifiable>> units = std::exchange(m_units, {});
     m_unitIds.clear();
 }
@@ -134,7 +135,9 @@ void CLitPropertyManager::Gather() {
     m_bGathered = true;
     m_units.clear();
     m_unitIds.clear();
-    GatherShared(m_objects, m_ids, *m_properties);
+    m_members = m_objects;
+    RemoveAccompanying(m_members);
+    GatherShared(m_members, m_ids, *m_properties);
     if (m_objects.size() > 1 && !m_ids.empty()) GatherPlacement();
 }
 
@@ -162,7 +165,7 @@ void CLitPropertyManager::GatherPlacement() {
 
 const std::set<LitRef<CLitModifiable>>& CLitPropertyManager::GetObjectsOf(std::int32_t id) {
     Gather();
-    return std::ranges::binary_search(m_unitIds, id) ? m_units : m_objects;
+    return std::ranges::binary_search(m_unitIds, id) ? m_units : m_members;
 }
 
 CLitPropertySet& CLitPropertyManager::GetShownProperties() {

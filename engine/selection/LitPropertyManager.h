@@ -56,7 +56,8 @@ public:
     /// The objects have other values or other properties: observers ask again.
     void RefreshSelection();
     void Clear();
-    /// Properties that all shown objects have in common, collected on demand. The set isn't marked
+    /// Properties that all shown objects have in common, collected on demand. Beside parts, lamps
+    /// and axes don't count: they come with an assembly, and share none. The set isn't marked
     /// changed where values differ. Of several objects only what can be set for all of them at
     /// once.
     CLitPropertySet& GetShownProperties();
@@ -106,6 +107,8 @@ private:
     void KeepState(CLitModifiable& object, const std::vector<std::int32_t>& ids);
 
     std::set<LitRef<CLitModifiable>> m_objects;
+    // Those that have the properties in common.
+    std::set<LitRef<CLitModifiable>> m_members;
     // Groups that are shown in place of their parts, and the properties for which they are; empty
     // where the objects stand for themselves.
     std::set<LitRef<CLitModifiable>> m_units;

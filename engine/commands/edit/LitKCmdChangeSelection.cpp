@@ -20,11 +20,6 @@ const LitCommandRegistrar s_userSelectionRegistrar("CLitKCmdChangeSelection", []
         new CLitKCmdChangeSelection(core.GetSelectionManager(), core.GetObjGlobalServer()));
 });
 
-bool IsListedInTrees(const CLitActor& actor) {
-    const auto* const flags = dynamic_cast<const CLitTreeCtrlViz*>(&actor);
-    return !actor.IsSpecialActor() || (flags && flags->IsAlwaysListed());
-}
-
 template <class Test>
 void DeselectActorsIf(CLitSelection& selection, Test test) {
     CLitSelection::ObjectList dropped;
@@ -76,7 +71,7 @@ void CLitKCmdChangeSelection::Convert() {
         m_bExact ? LitMake<CLitSelection>(GetSelection())
                  : ToSelectionMode(GetSelection(), manager->IsAssemblyModeEffective());
     if (m_bTreeFilter)
-        DeselectActorsIf(*result, [](const CLitActor& actor) { return !IsListedInTrees(actor); });
+        DeselectActorsIf(*result, [](const CLitActor& actor) { return !IsOfAssembly(actor); });
     if (result->GetCount() > 1)
         DeselectActorsIf(*result, [](const CLitActor& actor) { return actor.IsCompass(); });
     CLitCmdChangeSelection::SetSelection(*result);

@@ -1,7 +1,9 @@
 #include "engine/actors/lights/LitLight.h"
 
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitSelection.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -59,6 +61,17 @@ TEST_F(LightTest, EachTypeLightsTheSceneFromItsSource) {
     EXPECT_FALSE(isGreen());
     GetHistory().Undo();
     EXPECT_TRUE(isGreen());
+}
+
+TEST_F(LightTest, PartsThatAreSelectedWithItKeepTheirProperties) {
+    const auto a = AddBlock({-1, -1, -1}, {0, 1, 0}), b = AddBlock({0, -1, -1}, {1, 1, 0});
+    LitValue<CLitSelection> selection;
+    *selection += CLitSelection::ObjectList{m_light.get(), a.get(), b.get()};
+    CLitPropertyManager& manager = *m_core->GetPropertyManager();
+    manager.OnSelectionChanged(nullptr, &*selection);
+    const std::int32_t color = IdOf(u"Actor.Color");
+    EXPECT_TRUE(manager.GetShownProperties().HasProperty(color));
+    EXPECT_EQ(manager.GetObjectsOf(color), (CLitSelection::ObjectSet{a, b}));
 }
 
 TEST_F(LightTest, SwitchedOnAgainItShinesAlsoAfterSaving) {
