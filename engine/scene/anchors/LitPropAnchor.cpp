@@ -58,10 +58,10 @@ void FollowPart(CLitAnchor3D& anchor, const CLitModifiable& owner,
     anchor.ApplyMatrix(matrix);
 }
 
-/// How far the point is from the part's surface, or from the middle of one of its round edges.
-float GetDistance(CLitActor& part, const sglVec3f& point) {
-    float distance =
-        point.distance(CLitIntersect::FindNearest(part.GetDrawables(), point).m_vSurfacePoint);
+/// How far the point is from the part's surface, of which this is the nearest face, or from the
+/// middle of one of its round edges.
+float GetDistance(CLitActor& part, const CLitIntersectResult& face, const sglVec3f& point) {
+    float distance = point.distance(face.m_vSurfacePoint);
     std::vector<LitRef<CLitObject>> features;
     part.GetRecognizedFeatures(features);
     for (const LitRef<CLitObject>& feature : features)
@@ -83,9 +83,11 @@ CLitModifiable* ChooseOwner(std::vector<CLitModifiable*> named, const sglVec3f& 
     for (CLitModifiable* const object : named) {
         auto* const body = dynamic_cast<CLitActor*>(object);
         if (!body) continue;
-        // Where bodies touch, the first of them stays.
         const float rounding = body->GetDrawablesBound().GetDiagonal() / 10000;
-        const float distance = GetDistance(*body, place);
+        const CLitIntersectResult face = CLitIntersect::FindNearest(body->GetDrawables(), place);
+        float distance = GetDistance(*body, face, place);
+        // Where bodies touch, the first one stays that has a corner there, if any has.
+        if (place.distance(face.m_vNearestVertex) <= rounding) distance -= 2 * rounding;
         if (distance + rounding >= nearest) continue;
         nearest = distance;
         chosen = object;

@@ -565,6 +565,37 @@ TEST_F(LitFormerExportTest, ABodyThatChangesWhileAnotherGoesTakesOverNoMoreThanI
     }
 }
 
+TEST_F(LitFormerExportTest,
+       AnnotationsGoBackToTheBodyThatHasACornerThereWhenUnitedOnesAreSeparated) {
+    const auto exportCover = [this](bool isUnited) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        ModelDocument& cover = model.addDocument(DocumentType::Part, "/cad/Cover.blkprt");
+        if (!isUnited) addBlock(cover, 0.2, 0.2, 0.2);
+        addBlock(cover, 1, 1, isUnited ? 1.008 : 1);
+        model.top().add(cover, "Cover:1-1", translation(0, 0, 0)).m_commonName = "Cover";
+        Export(model);
+    };
+    m_task.m_options.m_nIdentifierType = 1;
+    exportCover(false);
+    CLitActorMesh* const bush = GetMeshes(GetRoot()).front();
+    Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
+        "Distance", {Surveyor::Point(bush, {200, 0, 0}), Surveyor::Point(bush, {0, 200, 0})},
+        {1500, 500, 0});
+    const QString handbook = m_folder.filePath("Handbook.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+    for (const bool isUnited : {true, false}) {
+        exportCover(isUnited);
+        const LitRef<CLitVornic> core = OpenDocument(handbook);
+        const auto* const distance = dynamic_cast<CLitQuotationBetweenPoints*>(
+            core->GetObjGlobalServer()->FindByDisplayName("Distance"));
+        ASSERT_TRUE(distance);
+        for (const int id : {0, 1})
+            EXPECT_EQ(distance->FindAnchor(id)->GetOwner(),
+                      GetMeshes(*core->GetSceneManager()->GetAssyRoot()).front());
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
+    }
+}
+
 TEST_F(LitFormerExportTest, PartsMayGetAnotherGroupAndAnotherPlaceAtOnce) {
     const std::vector<Part> first{
         {"", "Plate-1", 0}, {"", "Pin-1", 1}, {"", "Pin-2", 2}, {"", "Nut-1", 3}, {"", "Nut-2", 4}};
