@@ -8,10 +8,12 @@
 #include <QApplication>
 #include <QWindow>
 
+#include <algorithm>
 #include <clocale>
 #include <cmath>
 #include <cstdlib>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <dlfcn.h>
@@ -63,13 +65,34 @@ XReply<xcb_get_input_focus_reply_t> getKeyboardOwner(xcb_connection_t* server) {
     return {xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr), &std::free};
 }
 
+bool isWithin(xcb_connection_t* server, xcb_window_t window, xcb_window_t outer) {
+    while (window > XCB_INPUT_FOCUS_POINTER_ROOT && window != outer)
+        window = parentOf(server, window);
+    return window == outer;
+}
+
 /// Asks the window system: the toolkit may not know that the host's window has taken the keyboard.
 bool hasKeyboard(xcb_connection_t* server, xcb_window_t window) {
     const XReply<xcb_get_input_focus_reply_t> focus = getKeyboardOwner(server);
-    xcb_window_t next = focus ? focus->focus : XCB_NONE;
-    while (next > XCB_INPUT_FOCUS_POINTER_ROOT && next != window)
-        next = parentOf(server, next);
-    return next == window;
+    return focus && isWithin(server, focus->focus, window);
+}
+
+/// The innermost window there.
+xcb_window_t findUnderPointer(xcb_connection_t* server) {
+    xcb_window_t window = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+    for (;;) {
+        const XReply<xcb_query_pointer_reply_t> pointer(
+            xcb_query_pointer_reply(server, xcb_query_pointer(server, window), nullptr),
+            &std::free);
+        if (!pointer || pointer->child == XCB_NONE) return window;
+        window = pointer->child;
+    }
+}
+
+/// Made by this program, and not by the host.
+bool isOwn(xcb_connection_t* server, xcb_window_t window) {
+    const xcb_setup_t& setup = *xcb_get_setup(server);
+    return (window & ~setup.resource_id_mask) == setup.resource_id_base;
 }
 
 constexpr const char* NO_GLIB = "QT_NO_GLIB";
@@ -128,20 +151,37 @@ public:
 
     bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
         constexpr std::uint8_t SENT_BY_CLIENT = 0x80;
-        const auto* const event = static_cast<const xcb_focus_in_event_t*>(message);
-        // Others tell of the windows around it, or where the pointer is.
-        if (!m_bIsExpected || (event->response_type & ~SENT_BY_CLIENT) != XCB_FOCUS_IN ||
-            event->detail != XCB_NOTIFY_DETAIL_NONLINEAR)
-            return false;
-        m_bIsExpected = false;
-        if (event->event == m_embedding.m_hostTop->winId() && m_embedding.m_receiver)
-            m_embedding.giveKeyboard(*m_embedding.m_receiver);
+        const int type =
+            static_cast<const xcb_generic_event_t*>(message)->response_type & ~SENT_BY_CLIENT;
+        if (type == XCB_ENTER_NOTIFY) {
+            if (m_embedding.findWindow(static_cast<xcb_enter_notify_event_t*>(message)->event))
+                m_embedding.followKeyboard();
+        } else if (type == XCB_FOCUS_IN || type == XCB_FOCUS_OUT) {
+            onFocus(*static_cast<const xcb_focus_in_event_t*>(message), type == XCB_FOCUS_IN);
+        }
         return false;
     }
 
     bool m_bIsExpected = false;
 
 private:
+    void onFocus(const xcb_focus_in_event_t& event, bool isGained) {
+        const bool isFromElsewhere = event.detail == XCB_NOTIFY_DETAIL_NONLINEAR;
+        QWindow* const window = m_embedding.findWindow(event.event);
+        if (window) m_embedding.followKeyboard();
+        // Others tell of the windows around it, or where the pointer is.
+        const bool isItself = isFromElsewhere || event.detail == XCB_NOTIFY_DETAIL_ANCESTOR ||
+                              event.detail == XCB_NOTIFY_DETAIL_INFERIOR;
+        if (window && isItself) {
+            if (isGained)
+                m_embedding.m_receiver = window;
+            else
+                m_embedding.onLeft();
+        }
+        if (isGained && isFromElsewhere)
+            m_embedding.onCameBack(event.event, std::exchange(m_bIsExpected, false));
+    }
+
     Embedding& m_embedding;
 };
 
@@ -160,6 +200,7 @@ std::unique_ptr<Embedding> Embedding::create(QWidget& widget, std::uintptr_t hos
         widget.windowHandle()->setParent(embedding->m_host.get());
     }
     embedding->setPlace(place);
+    if (embedding->m_host) embedding->watchKeyboard();
     widget.show();
     return embedding;
 }
@@ -198,10 +239,24 @@ void Embedding::setPlace(const QRect& place) {
     if (m_widget) m_widget->setGeometry(toWidgetUnits(place, m_widget->devicePixelRatio()));
 }
 
-void Embedding::takeKeyboard() {
-    xcb_connection_t* const server = m_host && m_widget ? connection() : nullptr;
-    if (server && !platform::hasKeyboard(server, xcb_window_t(m_widget->winId())))
-        giveKeyboard(*m_widget->windowHandle());
+void Embedding::watchKeyboard() {
+    m_watch = std::make_unique<KeyboardWatch>(*this);
+    // From a window in the widget to a field beside it, the toolkit moves the keyboard without a
+    // word to the window system. In between it also does so for a moment.
+    QObject::connect(
+        qApp, &QGuiApplication::focusWindowChanged, m_host.get(),
+        [this] {
+            const QWindow* const window = m_widget ? m_widget->windowHandle() : nullptr;
+            if (window && QGuiApplication::focusWindow() == window &&
+                platform::hasKeyboard(connection(), xcb_window_t(window->winId())))
+                giveKeyboard(*window);
+        },
+        Qt::QueuedConnection);
+}
+
+void Embedding::takeKeyboard(const QObject& clicked) {
+    const auto* const window = qobject_cast<const QWindow*>(&clicked);
+    if (window && findWindow(xcb_window_t(window->winId()))) giveKeyboard(*window);
 }
 
 bool Embedding::hasKeyboard() const {
@@ -215,9 +270,68 @@ bool Embedding::hasKeyboard() const {
 void Embedding::giveKeyboard(const QWindow& window) {
     xcb_connection_t* const server = connection();
     if (!server) return;
+    askForKeys(true);
     xcb_set_input_focus(server, XCB_INPUT_FOCUS_PARENT, xcb_window_t(window.winId()),
                         XCB_CURRENT_TIME);
     xcb_flush(server);
+}
+
+QList<QWindow*> Embedding::getWindows() const {
+    QWindow* const window = m_host && m_widget ? m_widget->windowHandle() : nullptr;
+    if (!window) return {};
+    QList<QWindow*> windows = window->findChildren<QWindow*>();
+    windows.append(window);
+    erase_if(windows, [](const QWindow* each) { return !each->handle(); });
+    return windows;
+}
+
+QWindow* Embedding::findWindow(std::uintptr_t id) const {
+    const QList<QWindow*> windows = getWindows();
+    const auto found = std::ranges::find(windows, WId(id), &QWindow::winId);
+    return found == windows.end() ? nullptr : *found;
+}
+
+void Embedding::askForKeys(bool on) {
+    constexpr std::uint32_t KEYS = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
+    xcb_connection_t* const server = connection();
+    for (const QWindow* const window : getWindows()) {
+        const auto id = xcb_window_t(window->winId());
+        const XReply<xcb_get_window_attributes_reply_t> present(
+            xcb_get_window_attributes_reply(server, xcb_get_window_attributes(server, id), nullptr),
+            &std::free);
+        if (!present) continue;
+        const std::uint32_t others = present->your_event_mask & ~KEYS;
+        const std::uint32_t events = on ? others | KEYS : others;
+        xcb_change_window_attributes(server, id, XCB_CW_EVENT_MASK, &events);
+    }
+    xcb_flush(server);
+}
+
+void Embedding::followKeyboard() {
+    xcb_connection_t* const server = connection();
+    const XReply<xcb_get_input_focus_reply_t> focus = getKeyboardOwner(server);
+    // Without a window manager the keyboard may go with the pointer.
+    askForKeys(focus && (focus->focus == XCB_INPUT_FOCUS_POINTER_ROOT ||
+                         isWithin(server, focus->focus, xcb_window_t(m_widget->winId()))));
+}
+
+void Embedding::onLeft() {
+    xcb_connection_t* const server = connection();
+    findHostTop();
+    if (platform::hasKeyboard(server, xcb_window_t(m_hostTop->winId())) &&
+        !platform::hasKeyboard(server, xcb_window_t(m_widget->winId())))
+        m_receiver = nullptr;
+}
+
+void Embedding::onCameBack(std::uintptr_t id, bool isExpected) {
+    if (!m_receiver || !m_hostTop || m_hostTop->winId() != id) return;
+    // Whoever comes back by a click on something of the host's goes on there.
+    xcb_connection_t* const server = connection();
+    const xcb_window_t pointed = findUnderPointer(server);
+    if (isExpected || isOwn(server, pointed) || !isWithin(server, pointed, xcb_window_t(id)))
+        giveKeyboard(*m_receiver);
+    else
+        m_receiver = nullptr;
 }
 
 void Embedding::addDialog(QWidget& dialog) {
@@ -231,15 +345,10 @@ void Embedding::addDialog(QWidget& dialog) {
     QWindow* const top = m_widgetTop ? m_widgetTop->windowHandle() : m_hostTop.get();
     if (!top || !dialog.windowHandle()) return;
     dialog.windowHandle()->setTransientParent(top);
-    QWindow* const focus = QGuiApplication::focusWindow();
-    if (focus && platform::isInputFor(*m_widget, *focus, QEvent(QEvent::None)) && focus->parent())
-        m_receiver = focus;
 }
 
 void Embedding::expectKeyboard() {
-    if (!m_hostTop) return;
-    if (!m_watch) m_watch = std::make_unique<KeyboardWatch>(*this);
-    m_watch->m_bIsExpected = true;
+    if (m_watch) m_watch->m_bIsExpected = true;
 }
 
 std::optional<QSize> Embedding::sizeOf(std::uintptr_t host) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QList>
 #include <QPointer>
 #include <QRect>
 #include <QWidget>
@@ -30,26 +31,43 @@ public:
     bool isInHost() const { return m_isInHost; }
 
     void setPlace(const QRect& place);
-    /// The window system doesn't do that for a click into a part of somebody's window.
-    void takeKeyboard();
+    /// For a click into this window or widget, if that is in the host: the window system gives the
+    /// keyboard only to whole windows, and the toolkit takes it for given.
+    void takeKeyboard(const QObject& clicked);
     /// The widget has the keyboard, or something in it, or a window that it has opened.
     bool hasKeyboard() const;
     /// Keeps a window that the widget opens above the host's window. To be called when it is shown.
     void addDialog(QWidget& dialog);
     /// When a window of the widget's that has the keyboard is hidden: the window system passes the
-    /// keyboard on to the host's window, from where the widget takes it.
+    /// keyboard on to the host's window, from where the widget takes it if it had it before.
     void expectKeyboard();
 
     /// Nothing when there is no such window.
     static std::optional<QSize> sizeOf(std::uintptr_t host);
 
 private:
-    /// Notices when the host's window gets the keyboard.
+    /// Notices who gets the keyboard.
     class KeyboardWatch;
 
     explicit Embedding(QWidget& widget);
+    /// Nothing of these is for a host that is a widget.
+    /// @{
+    void watchKeyboard();
     void giveKeyboard(const QWindow& window);
+    /// The widget's window, and those in it.
+    QList<QWindow*> getWindows() const;
+    QWindow* findWindow(std::uintptr_t id) const;
+    /// The window system sends keys to what lies under the pointer, if that is anywhere in the
+    /// window that has the keyboard. While the host has it, the widget's windows don't ask for
+    /// keys, so that the host gets them.
+    void askForKeys(bool on);
+    void followKeyboard();
+    /// The widget has lost the keyboard, to the host or to another program.
+    void onLeft();
+    /// This window has the keyboard, and another program or a dialog had it before.
+    void onCameBack(std::uintptr_t id, bool isExpected);
     void findHostTop();
+    /// @}
 
     QPointer<QWidget> m_widget;
     bool m_isInHost = true;
@@ -61,7 +79,7 @@ private:
     std::unique_ptr<QWindow> m_host;
     /// The same for the window that has the host's title and border.
     std::unique_ptr<QWindow> m_hostTop;
-    /// Had the keyboard before the widget opened a window.
+    /// Had the keyboard last, if the host hasn't taken it since.
     QPointer<QWindow> m_receiver;
     std::unique_ptr<KeyboardWatch> m_watch;
 };

@@ -401,12 +401,12 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
             return true;
         break;
     case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+        if (isInDialog || !platform::isInputFor(*this, *object, *event)) break;
+        if (m_embedding) m_embedding->takeKeyboard(*object);
         if (auto* const widget = qobject_cast<QWidget*>(object);
-            !isInDialog && widget && widget->window() == window() &&
-            platform::isInputFor(*this, *object, *event)) {
-            if (m_embedding) m_embedding->takeKeyboard();
+            widget && widget->window() == window())
             platform::callLater(this, [this] { TakeKeyboard(); });
-        }
         break;
     default:
         break;

@@ -24,6 +24,8 @@ protected:
     /// player's pane, and the host's border.
     static constexpr QPoint CORNER{60, 180}, FIRST{235, 245}, SECOND{725, 245}, PANE{640, 433},
         BORDER{5, 5};
+    /// The button of the first player's pane, and the name in it.
+    static constexpr QPoint PROPERTIES{234, 35}, NAME{385, 116};
 
     void SetUp() override {
         m_linked = m_user.path("linked.vrk");
@@ -179,6 +181,25 @@ TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) 
     Send(BORDER, "key x");
     EXPECT_TRUE(Hears("host: key 120"));
     EXPECT_EQ(m_lines.filter("1: "), QStringList());
+}
+
+TEST_F(HostWindowTest, keys_are_for_what_was_clicked_last) {
+    Send(CORNER, "click 1");
+    EXPECT_TRUE(Hears("1: 8 gain"));
+    EXPECT_TRUE(Run("select 1 Fan"));
+    Send(PROPERTIES, "click 1");
+    Photograph(NAME);
+    Send(NAME, "click --repeat 2 --delay 60 1 sleep 0.3 key 2 8 Return");
+    EXPECT_TRUE(Run("select 1 Nothing"));
+    ASSERT_TRUE(Hears("1: 5 28"));
+
+    EXPECT_TRUE(Run("select 1 28"));
+    EXPECT_TRUE(MoveKeyboard(BORDER, true));
+    for (const QPoint place : {CORNER, NAME}) {
+        Send(place, "sleep 0.3 key Delete");
+        EXPECT_TRUE(Hears("host: key 65535"));
+    }
+    EXPECT_EQ(m_lines.filter("1: 5 "), QStringList());
 }
 
 TEST_F(HostWindowTest, dialogs_stay_above_the_host_and_give_the_keyboard_back) {
