@@ -16,11 +16,14 @@ void AppendLineStripSegments(const sglLineStripSet& strips, const sglMatrixd& ma
     });
 }
 
-HlrCuts::HlrCuts(const CLitViewport& viewport, const HlrView& view, bool withSections) {
+HlrCuts::HlrCuts(const CLitViewport& viewport, const HlrView& view, bool withSections)
+    : m_pCamera(viewport.GetCamera()) {
     FindPlanes(viewport, view);
     if (m_planes.empty()) return;
-    for (unsigned planes = 0; planes < 1u << m_planes.size(); ++planes)
-        m_uncut.push_back(BuildRegions(planes));
+    const unsigned end = 1u << m_planes.size();
+    for (unsigned planes = 0; planes < end; ++planes)
+        for (unsigned facePlanes = 0; facePlanes < end; ++facePlanes)
+            m_uncut[{planes, facePlanes}] = BuildRegions(planes, facePlanes);
     if (withSections)
         for (const HlrCuttingPlane& plane : m_planes)
             BuildSections(plane, view);
@@ -40,17 +43,20 @@ void HlrCuts::FindPlanes(const CLitViewport& viewport, const HlrView& view) {
         const CLitFrame frame = plane->GetClipFrame();
         sglVec3d normal = TransformVec4(sglVec3d(frame.GetZAxis()), 0.0, toCamera).xyz();
         if ((plane->FacesCamera() && normal.z > 0) != m_bUnionOfPlanes) normal = -normal;
-        m_planes.push_back(
-            {plane, {normal, -normal.dot(TransformPoint4x4d(toCamera, frame.GetOrigin()))}});
+        m_planes.push_back({plane,
+                            {normal, -normal.dot(TransformPoint4x4d(toCamera, frame.GetOrigin()))},
+                            LitGetClipMargin(frame.GetOrigin(), m_pCamera)});
     }
 }
 
-std::vector<HlrRegion> HlrCuts::BuildRegions(unsigned planes) const {
+std::vector<HlrRegion> HlrCuts::BuildRegions(unsigned planes, unsigned facePlanes) const {
     std::vector<HlrRegion> regions;
     HlrRegion before;
     for (std::size_t i = 0; i < m_planes.size(); ++i) {
         if (!(planes >> i & 1)) continue;
-        const HlrHalfSpace& kept = m_planes[i].m_kept;
+        HlrHalfSpace kept = m_planes[i].m_kept;
+        const bool keepsFaces = m_bUnionOfPlanes == bool(facePlanes >> i & 1);
+        kept.m_dOffset += keepsFaces ? m_planes[i].m_dMargin : -m_planes[i].m_dMargin;
         if (m_bUnionOfPlanes) regions.emplace_back(before).push_back(kept);
         before.push_back(m_bUnionOfPlanes ? kept.Mirrored() : kept);
     }
@@ -79,11 +85,19 @@ unsigned HlrCuts::FindPlanesOf(const CLitActor& actor) const {
     return planes;
 }
 
+unsigned HlrCuts::FindFacePlanesOf(const CLitActor& actor) const {
+    unsigned planes = 0;
+    for (std::size_t i = 0; i < m_planes.size(); ++i)
+        if (LitIsCutAtFace(*m_planes[i].m_pPlane, actor, m_pCamera)) planes |= 1u << i;
+    return planes;
+}
+
 std::span<const HlrRegion> HlrCuts::GetUncut(const CLitActor& actor) const {
     // Ghosts stay whole, as in the 3D view.
     if (actor.GetVisibilityMode() == LIT_MODE_GHOSTED) return {};
     const unsigned planes = FindPlanesOf(actor);
-    return planes ? std::span<const HlrRegion>(m_uncut[planes]) : std::span<const HlrRegion>();
+    if (!planes) return {};
+    return m_uncut.at({planes, FindFacePlanesOf(actor)});
 }
 
 HlrSegments HlrCuts::GetSections(const CLitActor& actor) const {

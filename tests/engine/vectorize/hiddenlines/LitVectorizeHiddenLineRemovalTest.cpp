@@ -141,6 +141,22 @@ TEST_F(HiddenLines, ACuttingPlaneRemovesLinesAndFacesAndAddsItsSection) {
     EXPECT_TRUE(GetVisible(inner.get()).empty());
 }
 
+TEST_F(HiddenLines, APlaneOnAFaceLeavesItsOutlineAndNoneOfWhatStandsOnIt) {
+    const auto base = AddBlock({-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.1f});
+    const auto column = AddBlock({-0.2f, -0.2f, 0.1f}, {0.2f, 0.2f, 0.7f});
+    test::AddPlane(*m_core, {0, 0, 0.1f}, {0, 0, -1});
+    for (const sglVec3f& eye : {sglVec3f{1, 1, 10}, {3, 2, 5}, {-2, 5, 7}, {4, -1, 3}}) {
+        LookFrom(eye, true);
+        Remove();
+        EXPECT_TRUE(GetLines(column.get(), {HLR_EDGES, HLR_SILHOUETTES, HLR_SECTIONS}).empty())
+            << eye;
+        const Lines lines = GetLines(base.get(), {HLR_EDGES, HLR_SILHOUETTES, HLR_SECTIONS});
+        for (const auto& [x, y] :
+             {std::pair(0.5f, 0.1f), {-0.5f, 0.1f}, {0.1f, 0.5f}, {0.1f, -0.5f}})
+            EXPECT_LT(GetDistance(lines, ToPixel({x, y, 0.1f})), 0.1) << eye << x << y;
+    }
+}
+
 TEST_F(HiddenLines, TwoCuttingPlanesLeaveWhatBothKeepOrWhatEitherCutsAway) {
     const auto block = AddBlock({-0.5f, -0.4f, -0.5f}, {0.5f, 0.4f, 0.5f});
     const auto plane = test::AddPlane(*m_core, {0, 0, 0}, {0, 0, -1});
