@@ -28,10 +28,10 @@ struct Cut {
     double m_dArea = 0;
 };
 
-Cut MakeCut(const LitPartSection& section, CLitPlane::Face face) {
+Cut MakeCut(const LitPartSection& section, CLitPlane::Face face, double distance) {
     CLitFrame placement;
     placement.SetMatrix(section.m_placement);
-    CLitPlane plane({}, face);
+    CLitPlane plane({}, face, distance);
     plane.SetGeometryFrame(placement);
     Cut cut;
     std::vector<sglVec3f>& ends = cut.m_ends;
@@ -49,12 +49,12 @@ Cut MakeCut(const LitPartSection& section, CLitPlane::Face face) {
 }
 
 // Reads the geometry only: any thread may call it.
-void CutPart(LitPartSection& section) {
-    Cut cut = MakeCut(section, CLitPlane::Face::LIT_ABOVE);
+void CutPart(LitPartSection& section, double distance) {
+    Cut cut = MakeCut(section, CLitPlane::Face::LIT_ABOVE, distance);
     if (cut.m_bHasFaceInPlane) {
         // A screw is cut through its shank where its head lies on the plane, and a part that only
         // stands there isn't cut.
-        Cut other = MakeCut(section, CLitPlane::Face::LIT_BELOW);
+        Cut other = MakeCut(section, CLitPlane::Face::LIT_BELOW, distance);
         const double front = std::fabs(cut.m_dArea), back = std::fabs(other.m_dArea);
         section.m_nSide = back > front ? 1 : back < front ? -1 : 0;
         if (back < front) std::swap(cut, other);
@@ -71,7 +71,7 @@ void CutPart(LitPartSection& section) {
         section.m_fan.insert(section.m_fan.end(), {apex, ends[i], ends[i + 1]});
 }
 
-void CutParts(const std::vector<LitPartSection*>& sections) {
+void CutParts(const std::vector<LitPartSection*>& sections, double distance) {
     std::size_t triangles = 0;
     for (const LitPartSection* const section : sections)
         for (const auto& drawable : section->m_drawables)
@@ -82,7 +82,7 @@ void CutParts(const std::vector<LitPartSection*>& sections) {
     for (int i = 0; i < workers.GetCount(); ++i)
         tasks.push_back(workers.Run([&] {
             for (std::size_t k = next++; k < sections.size(); k = next++)
-                CutPart(*sections[k]);
+                CutPart(*sections[k], distance);
         }));
     for (const auto& task : tasks)
         task.wait();
@@ -142,7 +142,7 @@ bool LitPartSections::Update(const CLitFrame& plane, const std::vector<CLitActor
     std::vector<LitPartSection*> sections;
     for (const std::size_t index : stale)
         sections.push_back(&m_sections[index]);
-    if (!sections.empty()) CutParts(sections);
+    if (!sections.empty()) CutParts(sections, plane.GetOrigin().length());
     m_sides.clear();
     for (const LitPartSection& section : m_sections)
         if (section.m_nSide) m_sides.emplace(section.m_part.get(), section.m_nSide);

@@ -9,8 +9,12 @@
 #include <cmath>
 #include <limits>
 
-CLitPlane::CLitPlane(const CLitFrame& frame, Face face)
-    : m_origin(frame.GetOrigin()), m_normal(sglVec3d(frame.GetZAxis()).normalized()), m_face(face) {
+CLitPlane::CLitPlane(const CLitFrame& frame, Face face, double distance)
+    : m_origin(frame.GetOrigin()),
+      m_normal(sglVec3d(frame.GetZAxis()).normalized()),
+      m_face(face),
+      m_dRounding(4 * std::numeric_limits<float>::epsilon() *
+                  std::max(distance, m_origin.length())) {
     SetGeometryFrame({});
 }
 
@@ -33,8 +37,8 @@ int CLitPlane::GetSide(const sglVec3f& point) const {
     constexpr double ROUNDING = 32 * std::numeric_limits<float>::epsilon();
     const double reach =
         m_dReach + m_dScale * (std::fabs(point.x) + std::fabs(point.y) + std::fabs(point.z));
-    const double height = GetHeight(point);
-    return height < -ROUNDING * reach ? -1 : height > ROUNDING * reach;
+    const double height = GetHeight(point), least = ROUNDING * reach + m_dRounding;
+    return height < -least ? -1 : height > least;
 }
 
 // Always from below to above: both triangles of an edge get the very same point.

@@ -20,7 +20,10 @@ public:
     /// plane on the other side.
     enum class Face { LIT_ABOVE, LIT_BELOW };
 
-    explicit CLitPlane(const CLitFrame& frame = {}, Face face = Face::LIT_ABOVE);
+    /// Places were rounded by their distance from the world's origin: that of the frame, or another
+    /// one where the frame is seen from nearby.
+    explicit CLitPlane(const CLitFrame& frame = {}, Face face = Face::LIT_ABOVE,
+                       double distance = 0);
 
     /// Places the geometry that follows; at first it is in global coordinates. Sections always are.
     void SetGeometryFrame(const CLitFrame& frame);
@@ -54,6 +57,8 @@ private:
     // How far the geometry's origin lies from the plane's, and the largest scale of its axes.
     double m_dReach = 0, m_dScale = 1;
     Face m_face;
+    // Of the places of the plane and the geometry.
+    double m_dRounding;
 };
 
 /// Where an axis meets a plane.

@@ -125,11 +125,14 @@ TEST_P(SectionPictureTest, FarFromTheOriginPartsEndAtThePlane) {
     EXPECT_EQ(Along({-0.5f, -0.2f, 0.2f, 0.29f, 0.31f}), "pccll");
 
     GetManager().SetActorVisibilityMode(slanted.get(), LIT_MODE_HIDDEN);
+    const auto standing = AddSolid(*m_core, MakeCubeCorners());
+    ChangeValue<CLitPropColor>(*standing, u"Actor.Color", CLitColor(0, 200, 0));
     for (int turn = 0; turn < 12; ++turn) {
         CLitFrame frame(PLACE, X, Y);
         frame.RotateAround(PLACE, {1, 2, 3}, float(turn));
         block->SetWorldFrame(frame);
         const sglVec3f top = frame.GetZAxis();
+        standing->SetWorldFrame({PLACE + top * 2, frame.GetXAxis(), frame.GetYAxis()});
         const auto plane = AddPlainPlane(PLACE + top, -top);
         camera.SetFrame({PLACE + top * 10, frame.GetXAxis(), frame.GetYAxis()});
         Photograph();
