@@ -43,7 +43,7 @@ QString GetNumberDisplayText(const CLitProperty& property, const CLitUnitManager
                 GetWrittenNumber(Plain(unit.ConvertValue(double(number.GetValue()))));
             const bool isUsers = IsMetaPropertyName(property.GetName());
             text = hasUnit   ? unit.FormatConverted(shown, true)
-                   : isUsers ? FormatWrittenNumber(shown)
+                   : isUsers ? FormatWrittenNumber(shown, 6, unit.m_cSeparator)
                              : unit.FormatValue(shown, true);
         }
     });

@@ -53,12 +53,12 @@ std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QStrin
     // Digits that go on behind it, as in 1,250.5 or 1 250, belong to another number than that at
     // the front. What may be a group of three digits is no fraction of a whole number.
     static const QRegularExpression whole(
-        QStringLiteral(R"(^\s*[-+]?\d+([.,](?!\d{3}(?!\d))\d*)?(?!\W*\d|[eE][-+]?\d))"));
+        QStringLiteral(R"(^\s*[-+]?\d+([.,;](?!\d{3}(?!\d))\d*)?(?!\W*\d|[eE][-+]?\d))"));
     static const QRegularExpression real(
-        QStringLiteral(R"(^\s*[-+]?(\d+[.,]?\d*|[.,]\d+)([eE][-+]?\d+)?(\s*/\s*\d+)?(?!\W*\d))"));
+        QStringLiteral(R"(^\s*[-+]?(\d+[.,;]?\d*|[.,;]\d+)([eE][-+]?\d+)?(\s*/\s*\d+)?(?!\W*\d))"));
     QString digits = (kind == LitNumberKind::Real ? real : whole).match(text).captured();
     if (rest) *rest = text.mid(digits.size()).trimmed();
-    const QStringList ratio = digits.replace(u',', u'.').split(u'/');
+    const QStringList ratio = digits.replace(u',', u'.').replace(u';', u'.').split(u'/');
     bool read = false;
     double value = ratio.first().toDouble(&read);
     if (ratio.size() > 1) value /= ratio.last().toDouble();

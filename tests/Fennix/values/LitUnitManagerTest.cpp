@@ -20,7 +20,7 @@ TEST_F(UnitManagerTest, StartsAsTheLocaleWritesNumbers) {
     for (const auto& [value, text] : {std::pair(-0.001, "0,00 mm"), {-0.01, "-0,01 mm"}})
         EXPECT_EQ(manager->GetLengthUnit().FormatValue(value, true).toStdString(), text);
     EXPECT_EQ(manager->GetUnit(CLitUnit::LIT_UNIT_TIME).FormatValue(2, true).toStdString(),
-              "2.000000");
+              "2,000000");
 
     CLitPropNumerical<float> volume(u"Actor.Volume");
     volume.SetUnitType(CLitUnit::LIT_UNIT_VOLUME);

@@ -195,7 +195,8 @@ QString CLitUnit::GetFullName() const {
 }
 
 QString CLitUnit::FormatValue(double value, bool withName) const {
-    if (m_nType == LIT_UNIT_NONE) return formatFixed(value, 6);
+    if (m_nType == LIT_UNIT_NONE)
+        return formatFixed(value, 6).replace(u'.', QLatin1Char(m_cSeparator));
     return FormatConverted(ConvertValue(value), withName);
 }
 

@@ -69,7 +69,10 @@ CLitUnit CLitUnitManager::GetUnit(std::int32_t type) const {
     case CLitUnit::LIT_UNIT_VOLUME:
         return GetVolumeUnit();
     default:
-        return {};
+        // Plain numbers stand beside the others.
+        CLitUnit plain;
+        plain.m_cSeparator = GetLengthUnit().m_cSeparator;
+        return plain;
     }
 }
 

@@ -8,7 +8,7 @@
 
 double GetWrittenNumber(float value) { return ParseDoubleAnyLocale(FormatExact(value).c_str()); }
 
-QString FormatWrittenNumber(double value, int decimals) {
+QString FormatWrittenNumber(double value, int decimals, char separator) {
     CLitUnit plain;
     plain.m_nPrecision = decimals;
     const QString fixed = plain.FormatConverted(value, false);
@@ -16,7 +16,8 @@ QString FormatWrittenNumber(double value, int decimals) {
     const auto getError = [value](const QString& text) {
         return std::abs(text.toDouble() - value);
     };
-    return getError(digits) < getError(fixed) ? digits : fixed;
+    QString text = getError(digits) < getError(fixed) ? digits : fixed;
+    return text.replace(u'.', QLatin1Char(separator));
 }
 
 bool KeepsWholeNumbers(const CLitUnit& unit) {

@@ -29,10 +29,10 @@ QString CLitPropItemEdit::GetText() const {
     if (!number) return As<CLitPropString>().GetValue();
     CLitUnit shown = number->m_quantity;
     shown.m_nPrecision = number->m_bWhole ? 0 : GetDecimals();
-    shown.m_cSeparator = '.';
-    const QString digits = IsMetaPropertyName(GetProperty().GetName())
-                               ? FormatWrittenNumber(number->m_fValue, shown.m_nPrecision)
-                               : shown.FormatConverted(number->m_fValue, false);
+    const QString digits =
+        IsMetaPropertyName(GetProperty().GetName())
+            ? FormatWrittenNumber(number->m_fValue, shown.m_nPrecision, shown.m_cSeparator)
+            : shown.FormatConverted(number->m_fValue, false);
     return number->m_unit.isEmpty() ? digits : digits + u' ' + number->m_unit;
 }
 

@@ -227,6 +227,26 @@ TEST_F(LitPropListCtrlTest, small_user_numbers_keep_their_digits) {
     }
 }
 
+TEST_F(LitPropListCtrlTest, numbers_are_read_and_typed_with_the_decimal_sign_of_the_document) {
+    m_grid.SetVornic(m_core.get());
+    Show();
+    for (const char sign : {',', ';', '.'}) {
+        CLitUnit length = m_core->GetUnitManager()->GetLengthUnit();
+        length.m_cSeparator = sign;
+        m_core->GetUnitManager()->SetLengthUnit(length);
+        Add<Real>("length", 1).SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+        Add<Real>("plain", 1);
+        Add<Real>("Meta.Mass", 1);
+        m_grid.Refresh();
+        const QString number = QStringLiteral("78") + QLatin1Char(sign) + QStringLiteral("057");
+        for (const char* const key : {"length", "plain", "Meta.Mass"}) {
+            m_user.Type(key, number);
+            EXPECT_EQ(Get<Real>(key), 78.057) << key << sign;
+            EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), number);
+        }
+    }
+}
+
 TEST_F(LitPropListCtrlTest, whole_numbers_are_kept_as_typed_or_rounded) {
     Show();
     for (const auto& [typed, stored] :
