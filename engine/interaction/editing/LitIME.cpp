@@ -73,8 +73,9 @@ void CLitIME::MoveCaret(int position, bool keepAnchor) {
 
 void CLitIME::Replace(int from, int to, const QString& piece) {
     if (from == to && piece.isEmpty()) return;
-    const bool isTyped = from == to && piece.size() == 1;
-    if (!isTyped || from != m_nTypedTo) m_former.push_back({m_text, m_nCaret, m_nAnchor});
+    const bool isTyped = piece.size() == 1;
+    if (!isTyped || from != to || from != m_nTypedTo)
+        m_former.push_back({m_text, m_nCaret, m_nAnchor});
     m_undone.clear();
     m_text.replace(from, to - from, piece);
     MoveCaret(from + int(piece.size()), false);

@@ -73,14 +73,17 @@ TEST(LitIMETest, UndoTakesBackWhatWasTypedInOneGo) {
     EXPECT_FALSE(editor.IsCommandEnabled(LitEditCommand::LIT_UNDO));
     Operate(editor, "'e' 'f' Shift+Left Shift+Left Shift+Left Backspace 'x' 'y'");
     EXPECT_EQ(Describe(editor), "abcxy|");
+    Operate(editor, "Shift+Home 'v' 'w'");
     using enum LitEditCommand;
-    for (const auto& [command, result] : {std::pair(LIT_UNDO, "abc|"),
+    for (const auto& [command, result] : {std::pair(LIT_UNDO, "|abcxy^"),
+                                          {LIT_UNDO, "abc|"},
                                           {LIT_UNDO, "abc|def^"},
                                           {LIT_UNDO, "abcd|"},
                                           {LIT_UNDO, "abcd|"},
                                           {LIT_REDO, "abc|def^"},
                                           {LIT_REDO, "abc|"},
-                                          {LIT_REDO, "abcxy|"}}) {
+                                          {LIT_REDO, "|abcxy^"},
+                                          {LIT_REDO, "vw|"}}) {
         editor.OnCommand(command);
         EXPECT_EQ(Describe(editor), result);
     }
