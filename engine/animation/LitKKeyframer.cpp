@@ -11,6 +11,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -28,6 +29,7 @@
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewPicture.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
@@ -65,13 +67,24 @@ bool IsPersonAtWork(const CLitVornic* core) {
            !platform::Unattended::isScriptAtWork();
 }
 
-bool HasSettings(const CLitPropertyMap& changes) {
-    return std::ranges::any_of(changes.GetObjectSets(),
-                               [](const auto& change) { return LitIsSetting(*change.first); });
-}
-
 bool HasParts(const std::vector<CLitActor*>& actors) {
     return !std::ranges::all_of(actors, &CLitActor::IsSpecialActor);
+}
+
+/// Annotations are hardly seen in a small picture, and people write many in a row.
+bool ShowInPictures(const CLitPropertyMap& changes) {
+    return std::ranges::any_of(changes.GetObjectSets(), [](const auto& change) {
+        const auto& [object, set] = change;
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(object.get());
+        const bool isPart = group ? !group->IsSpecialActor()
+                                  : dynamic_cast<const CLitTexture*>(object.get()) != nullptr;
+        std::vector<CLitProperty*> values;
+        if (isPart && set) set->GetProperties(values);
+        return LitIsSetting(*object) ||
+               std::ranges::any_of(values, [&object](const CLitProperty* value) {
+                   return LitShowsInPicture(*object, *value);
+               });
+    });
 }
 
 /// Where nothing moves the camera, the user may look at a detail for the moment.
@@ -311,7 +324,7 @@ bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& ma
         progress.Draw(++done / float(markers.size()), marker->GetLabel());
         MoveUnseen(float(marker->GetTime()));
         marker->SetThumbnail(
-            core.GetViewportManager()->CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
+            core.GetViewportManager()->CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT, true));
     }
     MoveUnseen(present);
     return !isStopped;
@@ -368,7 +381,7 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
     if (!getsKeys && isAnimationMode && !IsRunning()) TouchObjectsOfMap(*changes);
     // What a track's value brings about in other properties is nobody's edit.
     if (!core || m_bEvaluating) return;
-    if (IsPersonAtWork(core) && HasSettings(*changes)) DropMarkerThumbnails();
+    if (IsPersonAtWork(core) && ShowInPictures(*changes)) DropMarkerThumbnails();
     LitKeepEdit(*core, *changes);
 }
 

@@ -158,8 +158,9 @@ public:
     /// The same for the current viewport, if there is one.
     virtual void RedrawCurrent(int mode);
     /// Draws the current viewport now, for a thumbnail, and answers the picture, scaled to fit;
-    /// null when it can't.
-    LitForwardRef<CLitBufferColor> CapturePicture(int width, int height);
+    /// null when it can't. A window that is narrower than the sheet shows more above and below it,
+    /// which `asWide` leaves out.
+    LitForwardRef<CLitBufferColor> CapturePicture(int width, int height, bool asWide = false);
     /// False while work is rescued: after a crash, or when the display has gone, whoever draws may
     /// wait for ever or end the process.
     bool m_bMayDraw = true;

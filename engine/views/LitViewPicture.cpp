@@ -2,13 +2,17 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/LitNewId.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/SafeFile.h"
 
 #include <QBuffer>
 #include <QFile>
 #include <QImage>
+
+#include <typeinfo>
 
 namespace {
 
@@ -59,4 +63,9 @@ void LitDropViewPicture(CLitView& view) {
     view.m_pictureState = NewIdString();
     if (const CLitVornic* const core = view.GetVornic(); core && core->GetViewportManager())
         core->GetViewportManager()->m_bThumbnailsValid = false;
+}
+
+bool LitShowsInPicture(const CLitModifiable& object, const CLitProperty& value) {
+    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return !part || part->IsSpecialActor() || typeid(value) != typeid(CLitPropString);
 }

@@ -2,6 +2,8 @@
 
 #include "engine/render/images/LitBufferColor.h"
 
+class CLitModifiable;
+class CLitProperty;
 class CLitView;
 
 /// Files with the pictures that lists show of views. They lie beside the document or in its
@@ -17,3 +19,5 @@ bool LitWriteViewPicture(const CLitView& view, const CLitBufferColor& picture, c
 /// The view shows something else now: no file has a picture of that. A new one is made when the
 /// user rests.
 void LitDropViewPicture(CLitView& view);
+/// Names and numbers of parts are too small to be read there, also in labels.
+bool LitShowsInPicture(const CLitModifiable& object, const CLitProperty& value);

@@ -69,11 +69,14 @@ bool CLitMarkerListCtrl::ShowsMarkers(const CLitMarkerMap& markers) const {
 void CLitMarkerListCtrl::Fill() {
     if (PostponeFill([this] { Fill(); })) return;
     const CLitKKeyframer* const keyframer = GetKeyframer();
-    // Pictures that arrive one by one leave the list where the user has scrolled it to.
+    // Pictures that arrive one by one leave the list where the user has scrolled it to, and the
+    // former ones of other markers until theirs come.
     if (keyframer && count() > 0 && ShowsMarkers(keyframer->GetMarkers())) {
         int row = 0;
-        for (const auto& [time, marker] : keyframer->GetMarkers())
-            SetPicture(row++, marker->GetThumbnail());
+        for (const auto& [time, marker] : keyframer->GetMarkers()) {
+            if (marker->GetThumbnail()) SetPicture(row, marker->GetThumbnail());
+            ++row;
+        }
         return;
     }
     clear();

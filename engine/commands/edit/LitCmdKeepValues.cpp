@@ -1,16 +1,13 @@
 #include "engine/commands/edit/LitCmdKeepValues.h"
 
 #include "engine/commands/edit/LitNoteEdited.h"
-#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewPicture.h"
 #include "Fennix/property/LitPropertySet.h"
-#include "Fennix/property/LitPropString.h"
 
 #include <set>
-#include <typeinfo>
 
 struct CLitCmdKeepValues::Entry {
     void Set(const LitRef<CLitProperty>& value) const {
@@ -20,13 +17,6 @@ struct CLitCmdKeepValues::Entry {
             m_object->PutNeutralProperty(value);
         else if (m_object->GetNeutralSet())
             m_object->GetNeutralSet()->RemoveProperty(m_nId);
-    }
-
-    /// Names and numbers of parts are too small to be read there, also in labels.
-    bool ShowsInPicture() const {
-        const auto* const part = dynamic_cast<const CLitKAssyGroup*>(m_object.get());
-        const CLitProperty& value = *m_value;
-        return !part || part->IsSpecialActor() || typeid(value) != typeid(CLitPropString);
     }
 
     LitRef<CLitModifiable> m_object;
@@ -62,7 +52,8 @@ bool CLitCmdKeepValues::Apply() {
         else
             LitNoteEdited(*entry.m_object);
         entry.Set(m_bSwapped ? entry.m_before : entry.m_value);
-        if (entry.m_view && !entry.m_view->m_bBuiltIn && entry.ShowsInPicture())
+        if (entry.m_view && !entry.m_view->m_bBuiltIn &&
+            LitShowsInPicture(*entry.m_object, *entry.m_value))
             views.insert(entry.m_view.get());
         // Compared in between, only the first of many objects are looked at closely.
         if (CLitModifiable::Watcher* const watcher = CLitModifiable::GetWatcher();

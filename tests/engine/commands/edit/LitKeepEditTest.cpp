@@ -136,6 +136,12 @@ TEST_F(LitKeepEditTest, PicturesOfMarkersFollowBackgroundGroundAndParts) {
     EXPECT_TRUE(dropsPicture([&] { m_document.Redo(); }));
     EXPECT_TRUE(dropsPicture(
         [&] { CLitUICommands(m_document.m_viewport.get(), &GetCore()).ToggleGround(); }));
+    CLitModifiable& bolt = *m_document.m_bolt;
+    EXPECT_TRUE(
+        dropsPicture([&] { m_document.Change(bolt, Make<CLitPropColor>(u"Actor.Color", BLUE)); }));
+    EXPECT_TRUE(dropsPicture([&] { m_document.Undo(); }));
+    EXPECT_FALSE(
+        dropsPicture([&] { m_document.Change(bolt, Make<CLitPropString>(u"Actor.BomId", "12")); }));
     EXPECT_FALSE(dropsPicture([&] { Show(GetView(0)); })) << "It has the former ones";
     EXPECT_TRUE(dropsPicture([&] {
         CLitUICommands(m_document.m_viewport.get(), &GetCore())
