@@ -377,7 +377,7 @@ void CLitSceneManager::RefreshUnitAnnotations() {
     }
     RefreshMarkedItems();
     if (CLitKPropertyManager* properties = m_pVornic->GetPropertyManager())
-        properties->Send(&CLitIObsProperties::OnShownPropertiesChanged, this);
+        properties->RefreshSelection();
     m_pVornic->RedrawAll();
 }
 

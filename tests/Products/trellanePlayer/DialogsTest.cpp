@@ -4,6 +4,7 @@
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -30,6 +31,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropString.h"
 #include "gui/controls/dialogs/LitFileDialogPreview.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/lists/LitColumnTreeWnd.h"
@@ -312,6 +314,26 @@ TEST_F(PlayerDialogsTest, document_properties_are_undone_and_saved_whatever_view
         if (isInView) show();
         EXPECT_EQ(describe(), after);
     }
+}
+
+TEST_F(PlayerDialogsTest, sizes_are_shown_in_the_units_that_the_document_has_by_now) {
+    const auto getSize = [this] {
+        return GetCore()
+            .GetPropertyManager()
+            ->GetShownProperties()
+            .Find<CLitPropString>(u"Actor.Prop.BboxVolume")
+            ->GetValue();
+    };
+    GetCore().GetSelectionManager()->Select(
+        GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front());
+    const QString size = getSize();
+    Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+        Enter(dialog, LitPageKey::Units, CLitPageUnits::ID_UNIT, "Inches");
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    });
+    EXPECT_NE(getSize(), size);
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(getSize(), size);
 }
 
 TEST_F(PlayerDialogsTest, a_corrected_logo_that_is_chosen_again_is_shown_and_stays) {
