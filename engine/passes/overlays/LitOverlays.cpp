@@ -138,7 +138,7 @@ void CLitOverlays::DrawLogo() {
     // The disk is asked about a file that may have come or changed while the user rests only.
     const CLitRenderer::Switches& switches = m_renderer.m_switches;
     const bool rests = switches.m_bIdlePass || switches.m_bHighQualityPass;
-    if (path != m_logoPath || (rests && (!m_logoImage || m_logoImage->IsOutdated())))
+    if (path != m_logoPath || (rests && (!m_logo || m_logo->GetImage()->IsOutdated())))
         LoadLogo(path);
     if (m_logo) m_renderer.DrawLogo(*m_logo);
 }
@@ -146,18 +146,14 @@ void CLitOverlays::DrawLogo() {
 // A file that can't be read, as while it is being written, leaves the former picture.
 void CLitOverlays::LoadLogo(const QString& path) {
     m_logoPath = path;
-    m_logoImage = nullptr;
     static const std::int32_t s_nPath = CLitPropIDServer::Instance().GetID(u"BkLogoPath");
     const CLitVornic& core = *m_renderer.GetVornic();
     const CLitIOManager& files = *core.GetIOManager();
     LitAwaitPicture(files, path, *m_renderer.GetViewportManager(), s_nPath);
     const QString file = files.FindResourceFile(LitFindPicture(files, path, LIT_MISSING_IGNORED));
     if (file.isEmpty()) return;
-    m_logoImage = LitMake<CLitImage>();
-    if (m_logoImage->LoadFile(file, false))
-        m_logo = core.GetTextureManager()->CreateTexture(m_logoImage);
-    // Whoever else shows the file has the same picture.
     core.GetTextureManager()->RefreshImage(file);
+    m_logo = core.GetTextureManager()->GetTexture(file);
 }
 
 QString CLitOverlays::GetMessage() const {

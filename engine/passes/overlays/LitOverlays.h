@@ -10,7 +10,6 @@
 #include <vector>
 
 class CLitDraw;
-class CLitImage;
 class CLitTexture;
 class LitOverlayPainter;
 
@@ -66,8 +65,6 @@ private:
     /// Only compared.
     std::unordered_set<const CLitActor*> m_leftOut;
     LitRef<CLitTexture> m_logo;
-    /// The file that was read last, also when it gave no picture; null without a file.
-    LitRef<CLitImage> m_logoImage;
     /// The path that was tried last, also when it gave no picture.
     std::optional<QString> m_logoPath;
 };

@@ -4,6 +4,7 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitIPaper.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -288,6 +289,12 @@ TEST_F(LitOverlaysTest, ALogoWhoseFileComesOrIsReplacedIsInTheNextPicture) {
         file.close();
         EXPECT_TRUE(HasHue(Redraw().pixelColor(corner), QColor(color).hsvHue()));
     }
+    // Saved as it is shown.
+    CLitIOManager& files = *m_core->GetIOManager();
+    files.SetChosenFile(path);
+    ASSERT_TRUE(QFile::remove(path));
+    files.RestoreFiles();
+    EXPECT_EQ(QImage(files.FindResourceFile(path)).pixelColor(0, 0), QColor(Qt::blue));
 }
 
 TEST_F(LitOverlaysTest, ALogoLiesBesideItsDocumentAndNotWhereTheProgramWasStarted) {
