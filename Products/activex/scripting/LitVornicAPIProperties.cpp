@@ -153,8 +153,12 @@ void CLitVornicAPI::TakeNamedFiles(const CLitPropertyMap& map) {
     m_pVornic->GetSceneManager()->CollectFileReferences(known);
     for (const QString& name : known)
         files.erase(name);
-    for (const QString& name : files)
-        io.GetFileOrigins().AddChosen(io.FindResourceFile(name));
+    for (const QString& name : files) {
+        const QString file = io.FindResourceFile(name);
+        io.GetFileOrigins().AddChosen(file);
+        // Many hosts delete it before the document is saved.
+        io.SetResource(name, file);
+    }
 }
 
 std::vector<CLitModifiable*> CLitVornicAPI::GetUpToDate(const QString& selection) const {

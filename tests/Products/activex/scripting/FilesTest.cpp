@@ -379,6 +379,18 @@ TEST_F(ScriptedFiles, a_picture_that_was_written_anew_is_shown_when_it_is_named_
     write(Qt::blue, 5);
     name();
     expectShown(Qt::blue);
+
+    // Deleted as soon as it is shown.
+    file = given = m_user.path("site/once.png");
+    write(Qt::red, 1);
+    name();
+    expectShown(Qt::red);
+    ASSERT_TRUE(QFile::remove(file));
+    ASSERT_TRUE(Call("SaveVRK", copy, "").toBool());
+    const QTemporaryDir folder;
+    CLitVRKReader::ResourceMap resources;
+    CLitVRKReader::Unpack(copy, folder.path(), {}, resources);
+    EXPECT_EQ(QImage(folder.filePath("once.png")).pixelColor(0, 0), QColor(Qt::red));
 }
 
 TEST_F(ScriptedFiles, a_picture_whose_file_was_taken_away_is_saved_as_it_is_shown) {
