@@ -537,7 +537,8 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
                 answer = AskToReplace(TEXT_CHANGED_WHILE_SAVING, target);
             return answer == platform::PromptAnswer::Yes;
         });
-        if (io.SaveByExtension(m_path, target, password)) {
+        // A copy takes the place of nothing.
+        if (io.SaveByExtension(keepPath ? target : m_path, target, password)) {
             if (!keepPath) OnSaved(target);
             return true;
         }

@@ -295,7 +295,7 @@ static bool LeadsTo(const QString& file, const QString& folder, const QString& r
     return LitGetRealPath(CLitIO::FindPath(place)) == LitGetRealPath(file);
 }
 
-bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString& target,
+bool CLitSceneManager::SavePackage(const QString& currentPath, const QString& target,
                                    const QString& password, bool deriveTarget,
                                    const QStringList& extraFiles, bool deleteSources) {
     CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
@@ -385,6 +385,7 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     writer.SetPassword(password);
     writer.SetKnownPasswords(io->GetKnownPasswords());
     writer.SetDocument(m_pVornic->GetDocumentPath());
+    writer.SetSaved(currentPath);
     writer.SetHandbooks(LitListHandbooks(*io));
     bool isRefused = false;
     writer.SetMayReplace([&] {
@@ -428,7 +429,7 @@ bool CLitSceneManager::SaveCopy(const QString& package) {
     const QScopedValueRollback answers(io->GetFileOrigins().m_answers);
     // The file of the document keeps the values that nobody defines.
     const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bLosesUnasked, true);
-    const bool isSaved = SavePackage(m_pVornic->GetDocumentPath(), package, QString());
+    const bool isSaved = SavePackage(QString(), package, QString());
     io->SetVersionHistory(history);
     return isSaved;
 }

@@ -498,6 +498,25 @@ void TellCopiedProducts(CLitVornic& core, const QString& document) {
                            {document, LitListFiles(QStringList(files.begin(), files.end()))});
 }
 
+/// Loose files take along what the document leads to itself. The package from which it came may
+/// hold more.
+void KeepLeftOut(CLitVornic& core, const QString& package, const QString& document) {
+    const CLitIOManager& io = *core.GetIOManager();
+    std::vector<QString> references;
+    core.GetSceneManager()->CollectFileReferences(references, false);
+    QStringList packages;
+    for (const QString& reference : references)
+        if (const QString file = io.FindResourceFile(reference);
+            CLitIO::GetExtension(file).toLower() == GetPackageExtension())
+            packages << file;
+    const auto names = LitPackedDocuments(package, {}, io.GetKnownPasswords())
+                           .KeepLeftOut(document, {package}, packages, {});
+    if (!names)
+        LitReportFileError(&core, LIT_FILE_LEFT_BEHIND, {document, package});
+    else if (!names->isEmpty())
+        LitReportFileError(&core, LIT_FILE_LEFT_OUT, {document, LitListFiles(*names)});
+}
+
 } // namespace
 
 /// What the clock showed, which is all that files keep of it.
@@ -802,7 +821,10 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
         if (project && m_history) AddDocumentSaves(project->GetVersionHistory(), *m_history);
         if (!isSaved) return false;
         TellMissingFiles(*m_pVornic, target, target != currentPath);
-        if (extension != GetPackageExtension()) TellCopiedProducts(*m_pVornic, target);
+        if (extension != GetPackageExtension()) {
+            TellCopiedProducts(*m_pVornic, target);
+            KeepLeftOut(*m_pVornic, currentPath, target);
+        }
         if (target == currentPath) return true;
         if (extension != GetPackageExtension() &&
             CLitIO::GetFolder(target) != CLitIO::GetFolder(currentPath))

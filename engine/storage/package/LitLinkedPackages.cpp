@@ -319,7 +319,7 @@ QString LitLinkedPackages::FindLater(const QString& place, const QString& file) 
     const bool isKeptLocked = isOpen && !isLater && HoldsLater(packed->m_file, file);
     if (isKeptLocked) m_keptLocked.insert(CLitIO::GetFileName(place));
     const bool isPacked = isLater || isKeptLocked;
-    m_packed->AddTaken(place, isPacked ? packed->m_saves : known);
+    m_packed->AddHeld(isPacked ? packed->m_saves : known);
     return isPacked ? packed->m_file : file;
 }
 
@@ -833,44 +833,108 @@ static bool Lock(const QString& package, const QString& password) {
     return false;
 }
 
-std::optional<QStringList> LitPackedDocuments::KeepLeftOut(const QString& package,
+/// As a whole or not at all.
+static bool KeepCopy(const QString& package, const QString& path, const QString& password) {
+    const QString copy = CLitIO::GetFolder(path) + u'/' + CLitIO::NewIdString(8);
+    if (CLitIO::CopyFile(package, copy) &&
+        (password.isEmpty() || CLitVRKReader::IsEncrypted(copy) || Lock(copy, password)) &&
+        QFile::rename(copy, path))
+        return true;
+    QFile::remove(copy);
+    return false;
+}
+
+/// The document has gone on from the packed one, or is still the same. One that somebody has made
+/// from it, and that lies beside it in the package, is another one.
+static bool StandsFor(const LitLinkedPackages::Saves& saves,
+                      const LitPackedDocuments::Documents::value_type& packed,
+                      const LitPackedDocuments::Documents& documents) {
+    const LitLinkedPackages::Saves& former = packed.second.m_saves;
+    return saves.HasState(former) && std::ranges::none_of(documents, [&](const auto& other) {
+               const LitLinkedPackages::Saves& made = other.second.m_saves;
+               return CLitIO::GetFileName(other.first.first) !=
+                          CLitIO::GetFileName(packed.first.first) &&
+                      saves.HasState(made) && made.HasState(former) && !former.HasState(made);
+           });
+}
+
+void LitPackedDocuments::AddHeld(const QString& file) {
+    for (const auto& [key, document] : List(file))
+        m_held.push_back(document.m_saves);
+}
+
+std::optional<QStringList> LitPackedDocuments::KeepLeftOut(const QString& target,
+                                                           const QStringList& packages,
+                                                           const QStringList& held,
                                                            const QString& password) {
     constexpr int TEXT_NAME = 70038;
     // The whole names may leave no room for each other.
     constexpr qsizetype RECOGNISABLE = 40;
+    const QString folder = CLitIO::GetFolder(target) + u'/';
     std::set<QString> used;
     QStringList names;
-    if (!IsPackage(package) || !IsExistingFile(package)) return names;
-    // Unpacking may make a new list.
-    for (const auto& [key, document] : Documents(List(package))) {
-        // What the user has himself isn't lost, and what he never had isn't missed.
-        AddTaken(key.first, LitReadPackageSaves(key.first, m_passwords));
-        const auto isSame = [&key](const auto& taken) {
-            return key == Documents::key_type(taken.first, taken.second.m_ident);
+    for (const QString& package : packages) {
+        if (!IsPackage(package) || !IsExistingFile(package)) continue;
+        // Unpacking may make a new list.
+        const Documents documents = List(package);
+        Documents left = documents;
+        const auto isHeld = [&](const auto& packed) {
+            return packed.second.m_saves.m_all.empty() || packed.second.m_file == package ||
+                   std::ranges::any_of(m_held, [&](const LitLinkedPackages::Saves& saves) {
+                       return StandsFor(saves, packed, documents);
+                   });
         };
-        const auto hasState = [&packed = document.m_saves](const auto& taken) {
-            return taken.second.HasState(packed);
-        };
-        if (document.m_saves.m_all.empty() || std::ranges::none_of(m_taken, isSame) ||
-            std::ranges::any_of(m_taken, hasState))
-            continue;
-        const Document* const packed = Unpack(package, key);
-        if (!packed) continue;
-        const QString title =
-            platform::text(TEXT_NAME, {CLitIO::GetFileTitle(key.first).left(RECOGNISABLE),
-                                       CLitIO::GetFileTitle(package).left(RECOGNISABLE)});
-        QString path;
-        do
-            path = CLitIO::GetFolder(package) + u'/' +
-                   MakeEntryName(title + u'.' + GetPackageExtension(), used);
-        while (QFileInfo::exists(path));
-        const QString whole = LitMakeWhole(packed->m_file, m_passwords);
-        const QString& secret = packed->m_password.isEmpty() ? password : packed->m_password;
-        if (!CLitIO::CopyFile(whole.isEmpty() ? packed->m_file : whole, path)) return {};
-        names << CLitIO::GetFileName(path);
-        if (secret.isEmpty() || CLitVRKReader::IsEncrypted(path) || Lock(path, secret)) continue;
-        QFile::remove(path);
-        return {};
+        m_held.push_back(LitReadPackageSaves(package, m_passwords));
+        if (std::erase_if(left, isHeld); left.empty()) continue;
+
+        std::set<QString> files;
+        for (const QDir& place : {QDir(folder), QDir(CLitIO::GetFolder(package))})
+            for (const QString& name : place.entryList(QDir::Files))
+                files.insert(place.absoluteFilePath(name));
+        for (const auto& [key, document] : left)
+            files.insert(key.first);
+        for (const QString& file : files) {
+            if (!IsPackage(file) || packages.contains(file)) continue;
+            const LitLinkedPackages::Saves saves = LitReadPackageSaves(file, m_passwords);
+            if (std::ranges::any_of(
+                    left, [&](const auto& packed) { return StandsFor(saves, packed, documents); }))
+                AddHeld(file);
+        }
+        std::erase_if(left, isHeld);
+        // Not all that is packed was looked at.
+        for (const QString& file : left.empty() ? QStringList() : held)
+            AddHeld(file);
+
+        // What has others inside it is larger than these.
+        std::multimap<qint64, std::pair<QString, Documents::key_type>, std::greater<>> copies;
+        for (const auto& packed : left) {
+            const Document* const document =
+                isHeld(packed) ? nullptr : Unpack(package, packed.first);
+            if (!document) continue;
+            const QString whole = LitMakeWhole(document->m_file, m_passwords);
+            const QString& file = whole.isEmpty() ? document->m_file : whole;
+            copies.emplace(QFileInfo(file).size(), std::pair(file, packed.first));
+        }
+        for (const auto& [size, copy] : copies) {
+            const auto& [file, key] = copy;
+            const auto packed = left.find(key);
+            if (isHeld(*packed)) continue;
+            const QString title =
+                platform::text(TEXT_NAME, {CLitIO::GetFileTitle(key.first).left(RECOGNISABLE),
+                                           CLitIO::GetFileTitle(package).left(RECOGNISABLE)});
+            QString name;
+            do
+                name = MakeEntryName(title + u'.' + GetPackageExtension(), used);
+            while (QFileInfo::exists(folder + name));
+            const QString& own = packed->second.m_password;
+            if (!KeepCopy(file, folder + name, own.isEmpty() ? password : own)) {
+                for (const QString& kept : names)
+                    QFile::remove(folder + kept);
+                return {};
+            }
+            names << name;
+            AddHeld(file);
+        }
     }
     return names;
 }

@@ -155,14 +155,14 @@ public:
     /// Null unless somebody has gone on with the document since that state, or it may be any. The
     /// file stays as long as this object.
     const Document* Find(const QString& place, const LitLinkedPackages::Saves& saves, bool isAny);
-    /// The document at that place is packed in this state.
-    void AddTaken(const QString& place, const LitLinkedPackages::Saves& saves) {
-        m_taken.emplace_back(place, saves);
-    }
-    /// Before the package is replaced: what somebody else has changed in the user's documents, and
-    /// only the package holds, stays beside it. Locked, if there is a password. The names of the
+    /// The new package has a document in this state.
+    void AddHeld(const LitLinkedPackages::Saves& saves) { m_held.push_back(saves); }
+    /// When the document is saved: what these packages, from which it came or which it replaces,
+    /// hold of others, and neither the new one nor any file beside it has, stays beside it. `held`
+    /// are packages that the saved document has. Locked, if there is a password. The names of the
     /// files; nothing when one can't be written.
-    std::optional<QStringList> KeepLeftOut(const QString& package, const QString& password);
+    std::optional<QStringList> KeepLeftOut(const QString& target, const QStringList& packages,
+                                           const QStringList& held, const QString& password);
 
 private:
     /// What the package holds. Some of the files may be gone.
@@ -171,11 +171,13 @@ private:
     const Document* Unpack(const QString& package, const Documents::key_type& key);
     void Read(const QString& package, Documents& documents);
     bool HasOtherEdition(const Documents& documents) const;
+    /// The package, and what is inside it.
+    void AddHeld(const QString& file);
 
     const QString m_document;
     const QStringList m_packages, m_passwords;
     const LitLinkedPackages::Saves m_saves;
-    std::vector<std::pair<QString, LitLinkedPackages::Saves>> m_taken;
+    std::vector<LitLinkedPackages::Saves> m_held;
     std::vector<std::shared_ptr<const QString>> m_folders;
 };
 

@@ -41,6 +41,8 @@ public:
     void SetPicture(const QString& path) { m_picture = path; }
     /// The file from which the document was read: linked documents may lead back to it.
     void SetDocument(const QString& path) { m_document = path; }
+    /// Where it lies now, as the new package is about to take its place; empty for a copy.
+    void SetSaved(const QString& path) { m_saved = path; }
     /// Packages that have led to the document. They may hold later states of what it links.
     void SetHandbooks(const QStringList& packages) { m_handbooks = packages; }
     /// Has the last word when everything is written: false keeps the old package.
@@ -55,7 +57,7 @@ public:
     const std::map<QString, QString>& GetEntries() const { return m_entries; }
     /// LitLinkedPackages::ListOutdated of that package.
     const QStringList& GetOutdated() const { return m_outdated; }
-    /// LitPackedDocuments::KeepLeftOut of the package that was replaced.
+    /// LitPackedDocuments::KeepLeftOut of the former packages.
     const QStringList& GetLeftOut() const { return m_leftOut; }
 
 private:
@@ -64,6 +66,7 @@ private:
     QStringList m_handbooks;
     QString m_picture;
     QString m_document;
+    QString m_saved;
     std::function<bool()> m_mayReplace;
     std::map<QString, QString> m_entries;
     QStringList m_outdated;

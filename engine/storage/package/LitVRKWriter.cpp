@@ -211,13 +211,15 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     }
     std::optional<QStringList> leftOut;
     if (isWritten && (!m_mayReplace || m_mayReplace()))
-        leftOut = packed.KeepLeftOut(target, m_password);
+        leftOut = packed.KeepLeftOut(target, {m_saved, target}, {newPackage}, m_password);
     m_leftOut = leftOut.value_or(QStringList());
     isWritten = leftOut && ReplaceFile(newPackage, target);
 
     QFile::remove(list);
     if (!isWritten) {
         QFile::remove(newPackage);
+        for (const QString& name : m_leftOut)
+            QFile::remove(CLitIO::GetFolder(target) + u'/' + name);
         CLitXmlLog::Instance().WriteMessage("*** ERROR *** saving " + package);
         return false;
     }

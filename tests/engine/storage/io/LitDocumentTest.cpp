@@ -93,7 +93,8 @@ protected:
         return same::ListCorners(dynamic_cast<const sglGeoSet&>(*part->GetDrawables()[0]))[0][2];
     }
     void Save(const CLitVornic& core, const char* name, const char* password = "") const {
-        ASSERT_TRUE(core.GetIOManager()->SaveByExtension({}, At(name), password));
+        ASSERT_TRUE(
+            core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), password));
     }
     void Write(const QString& name, const QByteArray& text) const {
         QFile file(At(name));
@@ -1853,8 +1854,10 @@ TEST_F(LitHandbookTest, a_handbook_that_comes_back_shows_what_was_changed_behind
         ASSERT_TRUE(QFile::rename(At("home/a.vrk"), At("mail/a.vrk")));
         ASSERT_TRUE(folder.rename("home", "away"));
         EXPECT_TRUE(HasState(*walk("mail/a.vrk", changed), "later"));
-        for (const char* const name : {"away", "mail"})
+        for (const char* const name : {"away", "mail"}) {
+            EXPECT_EQ(QDir(At(name)).entryList({"* (from *"}).join(u' ').toStdString(), "");
             QDir(At(name)).removeRecursively();
+        }
     }
 }
 
@@ -1902,6 +1905,58 @@ TEST_F(LitHandbookTest, what_only_the_handbook_holds_stays_beside_it_when_the_au
     Save(*OpenDocument(At("b.vrk")), "b.vrk", "gear");
     Save(*OpenDocument(At("a.vrk")), "a.vrk");
     EXPECT_TRUE(HasState(*OpenDocument(kept), m_states["c"]));
+}
+
+TEST_F(LitHandbookTest, what_a_colleague_has_changed_is_in_some_file_wherever_a_handbook_is_saved) {
+    enum { RENAMED, MOVED, SAVED_AS, LOOSE, UNLINKED };
+    for (const int way : {RENAMED, MOVED, SAVED_AS, LOOSE, UNLINKED}) {
+        SCOPED_TRACE(way);
+        QDir folder(m_folder.path());
+        for (const char* const name : {"home", "mail"})
+            folder.mkdir(name);
+        SaveChapter("home/c", {});
+        SaveChapter("home/b", {"home/c"});
+        SaveChapter("home/a", {"home/b"});
+        const QByteArray former = Read("home/c.vrk");
+        SaveChapter("home/c", {});
+        const QString others = m_states["home/c"];
+        Save(*OpenDocument(At("home/a.vrk")), "home/a.vrk");
+        Write("home/c.vrk", former);
+        if (way == SAVED_AS) SaveChapter("home/c", {});
+        if (way == RENAMED) {
+            ASSERT_TRUE(folder.rename("home/c.vrk", "home/d.vrk"));
+            const LitRef<CLitVornic> chapter = OpenDocument(At("home/b.vrk"));
+            Choose(*chapter, "c", At("home/d.vrk"));
+            Save(*chapter, "home/b.vrk");
+        }
+        if (way == MOVED) {
+            ASSERT_TRUE(folder.rename("home", "moved"));
+            const LitRef<CLitVornic> chapter = OpenDocument(At("moved/b.vrk"));
+            Link(*Part(*chapter, "c"), {});
+            Save(*chapter, "moved/b.vrk");
+        }
+        if (way == LOOSE) folder.rename("home/a.vrk", "mail/a.vrk");
+        const QString opened = way == LOOSE   ? "mail/a.vrk"
+                               : way == MOVED ? "moved/a.vrk"
+                                              : "home/a.vrk";
+        const QString saved = way == LOOSE      ? "home/a.vrkXml"
+                              : way == SAVED_AS ? "home/e.vrk"
+                                                : opened;
+        const LitRef<CLitVornic> core = OpenDocument(At(opened));
+        if (way == UNLINKED) Link(*Part(*core, "b"), {});
+        Save(*core, saved.toUtf8());
+        const QString kept = CLitIO::GetFolder(At(saved)) + "/c (from a).vrk";
+        ExpectError(*core, "c (from a).vrk");
+        EXPECT_TRUE(HasState(*OpenDocument(kept), others));
+        // Once is enough.
+        const LitRef<CLitVornic> again = OpenDocument(At(opened));
+        Save(*again, saved.toUtf8());
+        EXPECT_EQ(ErrorsOf(*again), "");
+        EXPECT_EQ(QDir(CLitIO::GetFolder(kept)).entryList({"* (from *"}).join(u' ').toStdString(),
+                  "c (from a).vrk");
+        for (const char* const name : {"home", "mail", "moved"})
+            QDir(At(name)).removeRecursively();
+    }
 }
 
 TEST_F(LitHandbookTest, of_two_that_have_changed_a_chapter_the_last_one_is_seen) {
