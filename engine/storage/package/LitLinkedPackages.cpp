@@ -280,6 +280,8 @@ LitLinkedPackages::LitLinkedPackages(const QString& place, const QString& former
     if (!former.isEmpty()) m_present[{QDir::cleanPath(former), saves.m_ident}] = 0;
 }
 
+void LitLinkedPackages::SetUnpacked(const QString& package) { m_unpacked = GetKey(package); }
+
 void LitLinkedPackages::Add(const QString& known, const QString& entry, const QString& reference) {
     const std::size_t index = m_documents.size();
     const QString place = LitGetPlace(m_documents[0].m_place, reference);
@@ -486,6 +488,10 @@ void LitLinkedPackages::Explore(std::size_t index) {
             if (index <= m_nLinked) m_opened.insert(index);
         }
         if (file.isEmpty()) continue;
+        if (GetKey(file) == m_unpacked) {
+            m_documents[index].m_links[reference] = 0;
+            continue;
+        }
         if (!m_known.contains(GetKey(file)) && !QFileInfo(file).isFile()) {
             CLitXmlLog::Instance().WriteMessage("*** WARNING *** : Can't read resource file : " +
                                                 reference);

@@ -57,6 +57,9 @@ public:
                       const QString& state, const QString& password, const QStringList& others,
                       LitPackedDocuments* packed);
 
+    /// The document's files came out of that package: where they lead back to it, they mean the
+    /// document, whatever that is called by now.
+    void SetUnpacked(const QString& package);
     /// Linked by the document itself, and to be called `entry`.
     void Add(const QString& package, const QString& entry, const QString& reference);
     /// All that the new package is to hold, with the list. `names` has those that are taken, in
@@ -114,6 +117,7 @@ private:
     std::vector<Document> m_documents;
     /// The package from which the document itself was read.
     const QString m_former;
+    QString m_unpacked;
     const QString m_password;
     const QStringList m_otherPasswords;
     LitPackedDocuments* const m_packed;

@@ -131,8 +131,11 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     const QByteArray start =
         document.open(QFile::ReadOnly) ? document.read(LIT_START_OF_DOCUMENT) : QByteArray();
     LitPackedDocuments packed(m_document, QStringList(m_document) + m_handbooks, m_knownPasswords);
-    LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), m_document,
+    // After a save under another name, the file that was opened may be a chapter.
+    const QString former = IsExistingFile(m_saved) ? m_saved : m_document;
+    LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), former,
                              LitReadSaves(start), {}, m_password, m_knownPasswords, &packed);
+    linked.SetUnpacked(m_document);
     std::vector<std::unique_ptr<QTemporaryFile>> drawings;
     bool isWritten = false;
     m_entries.clear();

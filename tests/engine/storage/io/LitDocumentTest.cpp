@@ -1959,6 +1959,31 @@ TEST_F(LitHandbookTest, what_a_colleague_has_changed_is_in_some_file_wherever_a_
     }
 }
 
+TEST_F(LitHandbookTest, chapters_that_are_made_in_one_window_lead_to_the_first_one) {
+    SaveChapter("d", {});
+    const LitRef<CLitVornic> core = OpenDocument(At("d.vrk"));
+    QString place = At("d.vrk");
+    for (const char* const name : {"c", "b", "a"}) {
+        const QString former = std::exchange(place, At(name + QString(".vrk")));
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension(former, place, {}));
+        for (const char* const part : NAMES)
+            Link(*Part(*core, part), {});
+        Choose(*core, CLitIO::GetFileTitle(former), former);
+        const QString state = QStringLiteral("is %1").arg(name);
+        AddGroup(*core, *core->GetSceneManager()->GetAssyRoot(), state, state);
+        for (int i = 0; i < 2; ++i)
+            ASSERT_TRUE(core->GetIOManager()->SaveByExtension(place, place, {}));
+        EXPECT_EQ(ErrorsOf(*core), "");
+    }
+    Send("a", "mail/a.vrk");
+    LitRef<CLitVornic> chapter = OpenDocument(At("mail/a.vrk"));
+    for (const char* const name : {"b", "c", "d"}) {
+        chapter = OpenDocument(Follow(*chapter, name));
+        EXPECT_EQ(HasState(*chapter, QStringLiteral("is %1").arg(name)), *name != 'd') << name;
+        EXPECT_FALSE(HasState(*chapter, "is a")) << name;
+    }
+}
+
 TEST_F(LitHandbookTest, of_two_that_have_changed_a_chapter_the_last_one_is_seen) {
     const QString kept = At("b (from a).vrk");
     for (const bool isOwnLast : {true, false}) {
