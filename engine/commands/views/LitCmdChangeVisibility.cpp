@@ -404,6 +404,9 @@ bool CLitCmdChangeVisibility::Apply() {
     CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     if (!core) return false;
     const LitRef<CLitCommand> held(this);
+    const CLitCommandManager* const history = core->GetCommandManager();
+    // Others may have shown or hidden the same ones since it was undone.
+    if (m_bRests && !m_bSwapped && history && history->IsRedoing()) Capture();
     Tidy();
     const bool loaded = PrepareActors();
     CLitViewport* const viewport = m_pManager->GetCurrentViewport();
@@ -500,7 +503,6 @@ bool CLitCmdChangeVisibility::Swap() {
 void CLitCmdChangeVisibility::Capture() {
     TakeBackTexts();
     Tidy();
-    m_before = m_target;
     if (m_missing) m_missingBefore = m_pManager->GetVornic()->GetViewManager()->m_missingContent;
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
@@ -510,14 +512,17 @@ void CLitCmdChangeVisibility::Capture() {
         core->GetCommandManager()->SetModified();
     if (keyframer) m_touched.Clear(*keyframer);
     m_hiddenLooks.clear();
-    for (auto& [actor, mode] : m_before) {
-        const bool changes = mode != actor->GetVisibilityMode();
-        if (changes && mode == LIT_MODE_SHOWN)
+    m_before.clear();
+    for (const auto& [actor, mode] : m_target) {
+        const std::int32_t former = actor->GetVisibilityMode();
+        // What isn't changed isn't put back either: others may change it later.
+        if (mode == former) continue;
+        m_before.emplace_back(actor, former);
+        if (mode == LIT_MODE_SHOWN)
             for (const std::int32_t id : {GetColorId(), GetAlphaId()})
                 if (const auto look = actor->GetTrack(id) ? actor->FindModifier(id, true) : nullptr)
                     m_hiddenLooks.push_back(look);
-        mode = actor->GetVisibilityMode();
-        if (keyframer && changes && actor->IsVisible()) m_touched.Add(*keyframer, *actor);
+        if (keyframer && actor->IsVisible()) m_touched.Add(*keyframer, *actor);
     }
 }
 

@@ -411,7 +411,7 @@ TEST_F(ScriptedProperties, undo_gets_past_a_view_that_a_page_leaves_again_and_ag
     }
 }
 
-TEST_F(ScriptedProperties, what_a_page_has_hidden_stays_so_when_the_user_takes_back_a_view) {
+TEST_F(ScriptedProperties, what_a_page_has_hidden_stays_so_when_the_user_takes_back_a_step) {
     GetCore().GetViewportManager()->GetViews().AddUnique(
         GetCore().GetViewManager()->CaptureView(GetViewport(), "Front", false));
     const auto hide = [this] { ByItself([&] { Call("SetVisibility", Named("P1#"), 2, 0); }); };
@@ -419,15 +419,18 @@ TEST_F(ScriptedProperties, what_a_page_has_hidden_stays_so_when_the_user_takes_b
         {'v', [&] { Call("GoToView", "Front"); }},
         {'a', [&] { ByItself([&] { Put("Pos", 1); }); }},
         {'h', hide},
+        {'1', [&] { Call("SetVisibility", Named("P1#"), 2, 0); }},
+        {'2', [&] { Call("SetVisibility", Named("P2#"), 2, 0); }},
+        {'s', [&] { Call("SetVisibility", Named("P1#P2#"), 1, 0); }},
         {'u', [&] { Call("Undo"); }},
         {'r', [&] { Call("Redo"); }}};
-    for (const char* const steps : {"vahu", "vuhru"}) {
+    for (const char* const steps : {"vahu", "vuhru", "2shu", "2shuru", "1uhru"}) {
         SCOPED_TRACE(steps);
         for (const char* step = steps; *step; ++step)
             actions.at (*step)();
         EXPECT_EQ(GetPart("G1.P1").GetVisibilityMode(), LIT_MODE_HIDDEN);
         EXPECT_EQ(GetPart("G1.P1").GetVisibilityAtRest(), LIT_INVISIBLE);
-        ByItself([&] { Call("SetVisibility", Named("P1#"), 0, 0); });
+        ByItself([&] { Call("SetVisibility", Named("P1#P2#"), 1, 0); });
         GetCore().GetCommandManager()->ClearHistory();
     }
 }
