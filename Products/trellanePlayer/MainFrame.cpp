@@ -5,7 +5,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/measurements/base/LitChangedParts.h"
 #include "engine/paper/images/LitDropFile.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitDownloads.h"
 #include "engine/storage/io/LitIO.h"
@@ -106,13 +105,6 @@ void CMainFrame::OnDocumentOpened() {
         m_addRecent)
         m_addRecent(recent);
     GetView()->TakeFocus();
-    // As after a click beside the parts: the properties pane shows those of the view.
-    CLitKSelectionManager& selections = *GetVornic()->GetSelectionManager();
-    if (selections.GetSelection()->IsEmpty()) {
-        LitValue<CLitSelection> view;
-        view->Add(GetView()->GetViewport());
-        selections.SetSelection(*view);
-    }
     if (!IsDocumentRead()) return;
     if (!GetVornic()->GetIOManager()->GetDownloadedPath().isEmpty()) LitDeleteOldDownloads();
     TellOfChanges();

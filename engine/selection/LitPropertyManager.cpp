@@ -131,6 +131,10 @@ void CLitPropertyManager::Clear() {
 }
 
 void CLitPropertyManager::Gather() {
+    if (CLitModifiable* const object = m_objects.empty() ? FindUnselected() : nullptr) {
+        m_objects.emplace(object);
+        m_bGathered = false;
+    }
     if (m_bGathered) return;
     m_bGathered = true;
     m_units.clear();

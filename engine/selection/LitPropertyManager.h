@@ -100,6 +100,10 @@ public:
     bool m_bRefreshSuspended = false;
     /// @}
 
+protected:
+    /// What is shown while nothing is selected; null for nothing.
+    virtual CLitModifiable* FindUnselected() const { return nullptr; }
+
 private:
     void Gather();
     void GatherPlacement();

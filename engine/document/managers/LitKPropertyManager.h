@@ -14,4 +14,8 @@ public:
     /// People are asked before a save loses values of properties that nobody defines any more, but
     /// not now, as while a copy is written.
     bool m_bLosesUnasked = false;
+
+protected:
+    /// The view, as after a click beside the parts.
+    CLitModifiable* FindUnselected() const override;
 };
