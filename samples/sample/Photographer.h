@@ -30,7 +30,6 @@ public:
     explicit Photographer(CLitVornic& core) : m_core(core), m_manager(*core.GetViewportManager()) {
         m_manager.AddViewport(m_viewport.get());
         m_manager.SetCurrentViewport(m_viewport.get());
-        m_viewport->OnSize(1280, 720);
         core.GetSceneManager()->GetAllActors(m_all);
         m_manager.AddActorsToVisibilitySets(m_all);
         // Light from three sides, with satin highlights.
@@ -78,8 +77,11 @@ public:
         for (CLitActor* const note : shot.m_notes)
             if (note->IsMeasurement()) subject.push_back(note);
         LookAt(subject, shot.m_side.normalized());
+        // Texts that are whole in this window are whole in every other, too.
+        m_viewport->ReturnToRoom({{1280, 960}, {}});
         m_manager.GetViews().AddUnique(m_core.GetViewManager()->CaptureView(
             *m_viewport, QString::fromUtf8(shot.m_name), false));
+        m_viewport->SetRoom({});
         m_manager.SetActorVisibilityMode(shot.m_pCuttingPlane, LIT_MODE_HIDDEN);
         m_manager.SetActorsVisibilityMode(shot.m_notes, LIT_MODE_HIDDEN);
     }
@@ -118,6 +120,7 @@ public:
     /// What was taken first is what the document opens with.
     void Finish() {
         m_manager.ApplyView(m_manager.GetFirstUserView());
+        m_viewport->SetRoom({});
         m_manager.GetCameraActor()->CaptureFromViewport();
         m_manager.GetCameraActor()->CaptureNeutralSet();
     }
