@@ -126,7 +126,7 @@ protected:
     virtual bool DropsUnlistedActors() const { return false; }
     /// Whether a drop takes the selected group along.
     virtual bool CanMoveGroup(const CLitKAssyGroup& group) const;
-    /// When the button is released after a double-click.
+    /// When the button is released after a double-click, or with Return.
     virtual void OnItemDoubleClicked(const LitTreeRow& row);
 
     void OnSelectItems(const QModelIndexList& items) override;

@@ -80,6 +80,8 @@ void CLitSelectionGroupsTreeCtrl::keyPressEvent(QKeyEvent* event) {
         if (!isLocked) DeleteSelection();
     } else if (event->key() == Qt::Key_Space) {
         ToggleVisibility(currentIndex());
+    } else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
+        if (currentIndex().isValid()) OnItemDoubleClicked(*GetRow(currentIndex()));
     } else if (manager && event->matches(QKeySequence::SelectAll) && !isLocked) {
         manager->SelectAll();
     } else if (manager && event->matches(QKeySequence::Cut)) {

@@ -80,11 +80,18 @@ TEST_F(TreePanesTest, the_tree_selects_the_parts_of_the_sample_and_applies_its_v
     EXPECT_EQ(
         GetCore().GetBOMManager()->GetQuantity(selecting.GetSingleSelectedGroup()->GetBomId()), 6);
 
+    const auto isShown = [this](const char* view) {
+        return waitFor([&] {
+            return GetCore().GetCurrentView() &&
+                   GetCore().GetCurrentView()->GetDisplayName() == view;
+        });
+    };
+    ClickRow("Inside", "click 1");
+    ASSERT_TRUE(waitFor([this] { return GetTree().hasFocus(); }));
+    ASSERT_TRUE(sendInput(*GetTree().viewport(), {"key Return"}));
+    EXPECT_TRUE(isShown("Inside"));
     ClickRow("Gear train", "click --repeat 2 --delay 60 1");
-    EXPECT_TRUE(waitFor([this] {
-        return GetCore().GetCurrentView() &&
-               GetCore().GetCurrentView()->GetDisplayName() == "Gear train";
-    }));
+    EXPECT_TRUE(isShown("Gear train"));
     EXPECT_EQ(GetTree().GetFirstItem().data(Qt::CheckStateRole), Qt::PartiallyChecked);
 }
 
