@@ -10,6 +10,8 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitPicturePause.h"
 #include "engine/settings/profiles/LitImageManager.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -200,7 +202,8 @@ bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request
     if (const QString inlay = GetVornic()->GetImageManager()->GetInlayText(); !inlay.isEmpty())
         image = StampInlay(*image, inlay);
     if (image->SaveImage(path)) return true;
-    platform::tell(platform::text(TEXT_CANNOT_SAVE_IMAGE));
+    platform::tell(platform::text(TEXT_CANNOT_SAVE_IMAGE) +
+                   LitExplainNotSaved(path, CLitIO::GetFolder(path)));
     return false;
 }
 

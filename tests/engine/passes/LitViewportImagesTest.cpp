@@ -332,4 +332,7 @@ TEST_F(LitViewportImagesTest, SavedBitmapHasTheProfilesSizeAndFailuresAreTold) {
     ASSERT_EQ(5, prompts.texts.size());
     EXPECT_EQ("Can't save high resolution image !", prompts.texts.front());
     EXPECT_EQ("Can't create high resolution image !", prompts.texts.back());
+    profile.SetHiResolutionSizeX(300);
+    EXPECT_FALSE(commands.SaveHighResolutionImage(folder.filePath("missing/view.png")));
+    EXPECT_TRUE(prompts.texts.back().contains("There is no folder"));
 }
