@@ -83,10 +83,20 @@ bool Open(XmlDocument& document, const QString& path) {
     return false;
 }
 
+/// Whether the whole product is a part or an assembly, as a value of "Assy.NodeType".
+std::int32_t GetProductType(const XmlElement& root) {
+    for (const XmlElement& section : XmlSelectNodes(root, "Server"))
+        if (const XmlElement type =
+                section.child("CLitAssyRoot").child("Neutral").child("Assy.NodeType"))
+            return XmlGetIntAttribute(type, "Value");
+    return 0;
+}
+
 /// What comes into a document keeps its real size: a new product, and what is merged, which gets a
-/// group if it has another unit. What the document names already has its place and size, but has
-/// its areas and volumes in units of its own, too.
+/// group if it has another unit or is a single part, whose bodies stay together. What the document
+/// names already has its place and size, but has its areas and volumes in units of its own, too.
 void KeepRealSize(const XmlElement& root, CLitVornic& core, CLitLoadContext& context) {
+    constexpr std::int32_t PART = 1;
     if (context.m_bAsDocument) return;
     const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
     CLitKAssyGroup* group = loader ? loader->m_pInserted : nullptr;
@@ -100,9 +110,11 @@ void KeepRealSize(const XmlElement& root, CLitVornic& core, CLitLoadContext& con
         context.m_quantities = {units, *core.GetUnitManager()};
         if (group != context.m_pParentGroup) return;
         const double unit = property->GetValue().GetFactorToSI();
-        if (!group && tree && unit != LitGetLengthUnit(*tree)) {
+        const std::int32_t type = GetProductType(root);
+        if (!group && tree && (type == PART || unit != LitGetLengthUnit(*tree))) {
             const auto merged = LitMake<CLitKAssyGroup>(&core);
             merged->SetName(NewIdString());
+            merged->StoreNodeType(type);
             tree->AddChild(merged.get());
             context.m_pParentGroup = group = merged.get();
             context.m_identifierPrefix = group->GetIdent();

@@ -192,6 +192,27 @@ TEST_F(LitKBOMManagerTest, a_part_that_others_have_joined_in_its_document_still_
     EXPECT_EQ(Table(m_bom), "Lid,1,1;Other,2,1;Screw,3,2");
 }
 
+TEST_F(LitKBOMManagerTest, a_part_of_several_solids_counts_once_in_a_document_that_it_has_joined) {
+    constexpr std::int32_t PART = 1;
+    CLitKAssyRoot& root = *m_core->GetSceneManager()->GetAssyRoot();
+    root.StoreNodeType(PART);
+    root.AddNeutralProperty(IdOf(u"Assy.NodeType"));
+    for (int i = 0; i < 2; ++i)
+        Add("Solid", "1");
+    const QTemporaryDir folder;
+    const auto at = [&folder](const char* name) { return folder.filePath(name); };
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, at("Lid.vrkXml"), {}));
+    WriteDocument(at("pump.vrkXml"), R"(<CLitAssyGroup Ident="housing"/>)");
+    const LitRef<CLitVornic> core = Open(at("pump.vrkXml"));
+    for (int i = 0; i < 2; ++i) {
+        core->GetIOManager()->OpenModel(at("Lid.vrkXml"));
+        core->GetSceneManager()->UpdateScene();
+    }
+    EXPECT_EQ(Table(*core->GetBOMManager()), "Lid,1,2");
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, at("saved.vrkXml"), {}));
+    EXPECT_EQ(Table(*Open(at("saved.vrkXml"))->GetBOMManager()), "Lid,1,2");
+}
+
 TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
     const auto first = Add("Bolt M6-10", "a"), second = Add("Bolt M6-12", "a");
     TakeInEverything(*m_core);
