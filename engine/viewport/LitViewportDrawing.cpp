@@ -41,7 +41,7 @@ constexpr int REDRAW_DELAY = 500;
 constexpr int COMMAND_DELAY = 100;
 constexpr int THUMBNAILS_DELAY = 300;
 /// Before work that would keep a user waiting who only paused.
-constexpr std::chrono::seconds LONG_REST{1};
+constexpr std::chrono::seconds LONG_REST{5};
 /// Pictures a second that a hand doesn't have to wait for.
 constexpr float FLUENT_FPS = 20;
 /// From so many on, several samples a pixel keep the user waiting for the first picture.
