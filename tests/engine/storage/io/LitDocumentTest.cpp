@@ -1894,6 +1894,25 @@ TEST_F(LitHandbookTest, what_only_the_handbook_holds_stays_beside_it_when_the_au
         for (const QString& file : {kept, At("a.vrk"), At("b.vrk"), At("c.vrk")})
             QFile::remove(file);
     }
+    // Who can't decide has each state once.
+    SaveChapter("c", {});
+    SaveChapter("b", {"c"});
+    SaveChapter("a", {"b"});
+    const QByteArray first = Read("c.vrk");
+    SaveChapter("c", {});
+    const QByteArray own = Read("c.vrk");
+    Save(*OpenDocument(At("a.vrk")), "a.vrk");
+    Write("c.vrk", first);
+    SaveChapter("c", {});
+    const QByteArray others = Read("c.vrk");
+    for (int i = 0; i < 3; ++i)
+        for (const QByteArray& chosen : {others, own}) {
+            Write("c.vrk", chosen);
+            Save(*OpenDocument(At("a.vrk")), "a.vrk");
+        }
+    EXPECT_EQ(QDir(m_folder.path()).entryList({"* (from *"}).size(), 2);
+    for (const QString& file : QDir(m_folder.path()).entryList({"*.vrk"}))
+        QFile::remove(At(file));
     // So it is when the author has locked the chapter between.
     SaveChapter("c", {});
     SaveChapter("b", {"c"});
