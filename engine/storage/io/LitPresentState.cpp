@@ -87,6 +87,13 @@ bool IsLater(const Saves& present, const Saves& packed) {
            packed.m_time.isValid() && present.m_time > packed.m_time && ShareSave(present, packed);
 }
 
+/// The same, as far as a locked package tells: whichever was saved last, the packed one lacks what
+/// the user has changed in his own.
+bool HasOwnChanges(const Saves& present, const Saves& packed) {
+    return packed.HasMarksAlone() && present.m_ident == packed.m_ident &&
+           !packed.HasState(present) && ShareSave(present, packed);
+}
+
 /// Tells files of one name apart. The start is enough: films are long.
 QString GetContentMark(const QString& path) {
     constexpr qint64 length = 1 << 20;
@@ -162,15 +169,16 @@ QString FindPresentState(const QString& document, const QString& reference, cons
                                   : present.m_all.empty() && isOpened && IsLocked(place, passwords);
         // Elsewhere it may be another edition.
         const bool isNamed = place == named || !IsExistingFile(named);
+        const bool isBeside =
+            LitIsInFolder(LitGetRealPath(place), LitGetRealPath(CLitIO::GetFolder(document)));
         const bool isMeant =
             isLocked ||
             (isPackedLocked ? HaveSameGeometry(place, file)
-                            : HasState(present, packed) || (isNamed && IsLater(present, packed)));
+                            : HasState(present, packed) || (isNamed && IsLater(present, packed)) ||
+                                  (isBeside && HasOwnChanges(present, packed)));
         // A stranger who has a locked copy may name the document, wherever it lies, to get it as it
         // is now.
-        const bool isNear =
-            isOpened || !packed.HasMarksAlone() ||
-            LitIsInFolder(LitGetRealPath(place), LitGetRealPath(CLitIO::GetFolder(document)));
+        const bool isNear = isOpened || !packed.HasMarksAlone() || isBeside;
         if (!isMeant || !isNear || IsEdition(document, place, passwords)) continue;
         if (isLocked) {
             if (locked.isEmpty()) locked = place;

@@ -2027,6 +2027,39 @@ TEST_F(LitHandbookTest, of_two_that_have_changed_a_chapter_the_last_one_is_seen)
     }
 }
 
+TEST_F(LitHandbookTest, who_changes_a_locked_chapter_that_a_colleague_has_saved_sees_his_own) {
+    for (const bool isMoreChanged : {false, true}) {
+        SCOPED_TRACE(isMoreChanged);
+        const auto save = [this](const QString& state) {
+            const LitRef<CLitVornic> core = OpenLocked(At("b.vrk"));
+            AddGroup(*core, *core->GetSceneManager()->GetAssyRoot(), state, state);
+            Save(*core, "b.vrk", "gear");
+        };
+        SaveChapter("c", {});
+        SaveChapter("b", {"c"});
+        save("first");
+        SaveChapter("a", {"b"});
+        const QByteArray former = Read("b.vrk"), formerChapter = Read("c.vrk");
+        if (isMoreChanged) SaveChapter("c", {});
+        save("others");
+        Save(*OpenDocument(At("a.vrk")), "a.vrk");
+        Write("b.vrk", former);
+        Write("c.vrk", formerChapter);
+        save("own");
+        LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+        Save(*core, "a.vrk");
+        ExpectError(*core, isMoreChanged ? "b.vrk" : "b (from a).vrk");
+        core = OpenDocument(At("a.vrk"));
+        const QString link = QString(Part(*core, "b")->GetLink().m_strValue).remove("file://");
+        CLitIOManager& io = *core->GetIOManager();
+        EXPECT_TRUE(
+            HasState(*OpenLocked(LitFindLinkedFile(io, link, io.FindResourceFile(link))), "own"));
+        EXPECT_TRUE(isMoreChanged || HasState(*OpenLocked(At("b (from a).vrk")), "others"));
+        for (const QString& file : QDir(m_folder.path()).entryList({"*.vrk"}))
+            QFile::remove(At(file));
+    }
+}
+
 TEST_F(LitHandbookTest, who_got_a_handbook_hears_that_a_locked_chapter_lacks_what_lies_beside_it) {
     SaveChapter("c", {});
     SaveChapter("b", {"c"});
