@@ -28,6 +28,11 @@
 
 namespace {
 
+/// Of what is selected, the objects that the parts list may count.
+const CLitSelection::ObjectSet& GetCounted(CLitPropertyManager& manager) {
+    return manager.GetObjectsOf(CLitPropIDServer::Instance().GetID(LIT_BOM_ID));
+}
+
 /// The number in the parts list of what is selected.
 void ShowNumber(const CLitSelection::ObjectSet& selected, CLitPropertySet& shown) {
     const auto* const present = shown.Find<CLitPropString>(LIT_BOM_ID);
@@ -96,7 +101,7 @@ void CLitPropList::FillPropertySet(CLitPropertySet& target) {
     if (!m_pVornic) return;
     CLitPropertyManager& manager = *m_pVornic->GetPropertyManager();
     target.Merge(manager.GetShownProperties());
-    ShowNumber(manager.GetShownObjects(), target);
+    ShowNumber(GetCounted(manager), target);
     if (CLitPreferences::GetInstance().GetDebugInformationProperties())
         AddInformationRows(*m_pVornic, target);
 }
@@ -127,13 +132,13 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
     if (!intermediate) m_drag.TakeBack();
     const auto command = LitMake<CLitCmdChangePropertySet>(m_pVornic->GetPropertyManager());
     command->SetFromPropertySet(*values);
-    const CLitSelection::ObjectSet shown = m_pVornic->GetPropertyManager()->GetShownObjects();
-    if (number) GiveNumber(shown, *number, command->GetMap());
+    const CLitSelection::ObjectSet counted = GetCounted(*m_pVornic->GetPropertyManager());
+    if (number) GiveNumber(counted, *number, command->GetMap());
     if (intermediate) return m_drag.Show(*m_pVornic, command);
 
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
     // The line stays theirs until then, and keeps its texts.
-    if (number) TakeNumberFromParts(shown, *number, command->GetMap());
+    if (number) TakeNumberFromParts(counted, *number, command->GetMap());
     RenameAfterText(command->GetMap());
     LitNumberedParts::RenameAlike(command->GetMap());
     if (!command->GetMap().IsEmpty()) {

@@ -1,4 +1,5 @@
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
+#include "engine/actors/lights/LitLight.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
@@ -130,6 +131,9 @@ TEST_F(LitBOMTreeCtrlTest, a_thing_has_one_number_whichever_of_its_solids_or_gro
     constexpr std::int32_t CAD_PART = 1;
     Node("Frame").StoreNodeType(CAD_PART);
     Node("Gear").StoreNodeType(CAD_PART);
+    const auto lamp = LitMake<CLitLight>(m_core.get());
+    Node("Drive").AddChild(lamp.get());
+    m_nodes["Lamp"] = lamp;
     const struct {
         std::map<const char*, const char*> m_given;
         std::vector<const char*> m_selected;
@@ -153,6 +157,8 @@ TEST_F(LitBOMTreeCtrlTest, a_thing_has_one_number_whichever_of_its_solids_or_gro
          {"Tooth", "Shaft"},
          "6",
          {{"5", 1}, {"8", 2}}},
+        // A lamp has none.
+        {{{"Tooth", "6"}, {"Shaft", "6"}}, {"Tooth", "Shaft", "Lamp"}, "6", {{"8", 2}}},
         // Its parts had been given the number.
         {{{"Tooth", "8"}, {"Shaft", "8"}}, {"Drive"}, "", {{"8", 1}}},
     };
