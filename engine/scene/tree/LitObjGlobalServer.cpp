@@ -8,6 +8,7 @@
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/property/LitProperty.h"
 
+#include <map>
 #include <utility>
 
 namespace {
@@ -71,9 +72,9 @@ struct CLitObjGlobalServer::Names {
     // Those that nodes have in older documents, where siblings may share one, by the present ones.
     FormerNames m_formerNames;
 
-    // Present paths of nodes by former ones, and the other way round.
+    // Present paths of nodes by former ones, and the other way round, the latest first.
     std::unordered_map<QString, QStringList> m_movedNodes;
-    std::unordered_multimap<QString, QString> m_formerPaths;
+    std::multimap<QString, QString> m_formerPaths;
 
     // Registered objects by identifier, then the nodes of the current root, parents first.
     std::vector<Named> m_displayed;
@@ -274,7 +275,6 @@ QStringList CLitObjGlobalServer::GetFormerPaths(const CLitAssyNode& node) const 
     const auto [first, last] = m_names->m_formerPaths.equal_range(node.GetIdent());
     for (auto next = first; next != last; ++next)
         paths.append(next->second);
-    paths.sort();
     return paths;
 }
 

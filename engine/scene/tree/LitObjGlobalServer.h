@@ -77,6 +77,7 @@ public:
     /// lies below it, unless something else is there now.
     /// @{
     void AddFormerPaths(CLitAssyNode& node, const QStringList& paths);
+    /// The latest first.
     QStringList GetFormerPaths(const CLitAssyNode& node) const;
     void WriteFormerPaths(const CLitAssyNode& node, const platform::XmlElement& element) const;
     /// @}

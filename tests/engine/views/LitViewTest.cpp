@@ -369,8 +369,8 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
     const auto save = [&folder](const CLitVornic& core, const QString& name) {
         EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
     };
-    // Each part as "group.part", and maybe "<" and where it was before; capital letters begin the
-    // names of groups that CAD has hidden, and "note" that of a label.
+    // Each part as "group.part", and maybe "<" and where it was before, the latest first; capital
+    // letters begin the names of groups that CAD has hidden, and "note" that of a label.
     bool hidesGroups = true;
     const auto savePump = [&](const QString& parts) {
         const LitRef<CLitVornic> core = MakeDocument();
@@ -398,7 +398,7 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
             }
             const auto added = AddPart(*core, *parent, path.section(u'.', -1), path, 1);
             if (part != path)
-                core->GetObjGlobalServer()->AddFormerPaths(*added, {part.section(u'<', 1)});
+                core->GetObjGlobalServer()->AddFormerPaths(*added, part.split(u'<').sliced(1));
         }
         TakeInEverything(*core);
         save(*core, "pump.vrkXml");
@@ -433,6 +433,8 @@ TEST_F(LitViewTest, NewPartsOfALinkedProductDoAsMostOfWhatAViewKnowsBesideThem) 
          "base motor"},
         {"base motor ring gear.key gear.pin", "gear.key gear.pin",
          "base motor ring pin<gear.pin gear.key", "gear.key pin"},
+        {"base gear.key valve.lid", "base valve.lid",
+         "base pin<valve.pin<gear.pin gear.key valve.lid", "base pin valve.lid"},
         {"base motor", "base motor", "base motor ring Gauge.pin", "base motor ring"},
     };
     const std::size_t count = std::size(cases);
