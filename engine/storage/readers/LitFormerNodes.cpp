@@ -38,6 +38,8 @@ struct InstanceName {
     QString m_part;
     /// 0 for none.
     int m_nNumber = 0;
+    /// The CAD program has written it into the name, and counts anew only when one has gone.
+    bool m_bWritten = false;
 };
 
 /// Of all that a node holds, whatever it is called.
@@ -85,6 +87,7 @@ struct EqualNodes {
     /// Of all that are there, and that were there.
     std::set<int> m_numbers, m_formerNumbers;
     int m_nLastFormer = 0;
+    bool m_bNumbersWritten = false;
 };
 
 InstanceName SplitName(QString name) {
@@ -127,7 +130,8 @@ InstanceName SplitInstance(const InstanceName& name, const QString& component) {
     static const QRegularExpression s_counted(QStringLiteral("^(.*\\S) *[-:._<(](\\d{1,9})[>)]?$"));
     if (component.isEmpty() || name.m_part == component) return name;
     const QRegularExpressionMatch match = s_counted.match(name.m_part);
-    return match.hasMatch() ? InstanceName{match.captured(1), match.captured(2).toInt()} : name;
+    return match.hasMatch() ? InstanceName{match.captured(1), match.captured(2).toInt(), true}
+                            : name;
 }
 
 QString GetValue(const XmlElement& node, const char* name) {
@@ -513,6 +517,7 @@ void Comparison::Read(const GroupPair& pair) {
         EqualNodes& nodes = all.m_parts[name.m_part];
         const int number = name.m_nNumber ? name.m_nNumber : int(nodes.m_formerNumbers.size()) + 1;
         nodes.m_formerNumbers.insert(number);
+        nodes.m_bNumbersWritten |= name.m_bWritten;
         nodes.m_nLastFormer = std::max({nodes.m_nLastFormer, number, GetNumber(former.m_node)});
         all.m_former.emplace(former.m_place.GetOrigin().x, former.m_place);
         if (!IsTaken(former)) nodes.m_former.emplace(number, former);
@@ -559,16 +564,24 @@ void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
     Placed<decltype(former.begin())> left;
     for (auto next = former.begin(); next != former.end(); ++next)
         left.emplace(next->second.m_place.GetOrigin().x, next);
-    TakeAll(group, nodes, [&](const Present& node) {
+    std::unordered_map<const CLitAssyNode*, decltype(former.begin())> atPlaces;
+    for (const Present& node : nodes.m_present) {
         const auto near = GetNear(left, node.m_place);
         const auto same = std::ranges::find_if(near, [&](const auto& placed) {
             const Former& other = placed.second->second;
             return group.StoodThere(node, other) && IsSamePart(*node.m_pNode, node.m_size, other);
         });
-        if (same == near.end()) return former.end();
-        const auto found = same->second;
+        if (same == near.end()) continue;
+        atPlaces.emplace(node.m_pNode, same->second);
         left.erase(same);
-        return found;
+    }
+    // A row may have been moved by its own pitch.
+    const bool isRowMoved = nodes.m_bNumbersWritten && !atPlaces.empty() && !left.empty() &&
+                            std::ranges::includes(nodes.m_numbers, nodes.m_formerNumbers);
+    TakeAll(group, nodes, [&](const Present& node) {
+        if (isRowMoved) return former.find(node.m_nNumber);
+        const auto same = atPlaces.find(node.m_pNode);
+        return same == atPlaces.end() ? former.end() : same->second;
     });
 }
 

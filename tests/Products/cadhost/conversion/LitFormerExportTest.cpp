@@ -783,6 +783,10 @@ TEST_F(LitFormerExportTest, NumbersInNamesOfInstancesTellNothingWhereTheirPartsA
         const Identifiers present = exportAt({1, 3, 2});
         EXPECT_EQ(present == known, isEqual) << qPrintable(name);
         EXPECT_EQ(present.at({2000, 0}), known.at({isEqual ? 2000 : 3000, 0})) << qPrintable(name);
+        // A row that has moved by its own pitch keeps its numbers.
+        const Identifiers moved = exportAt({2, 4, 3});
+        for (const auto& [from, to] : {std::pair(1000, 2000), {3000, 4000}, {2000, 3000}})
+            EXPECT_EQ(moved.at({to, 0}), present.at({from, 0})) << qPrintable(name);
         ASSERT_TRUE(QFile::remove(m_path));
     }
 }
