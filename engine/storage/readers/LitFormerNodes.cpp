@@ -738,50 +738,66 @@ bool Comparison::MatchReplaced() {
     return isFound;
 }
 
-/// A body that is a part of its own now has its shape, and stands where it stood.
+/// A body that is a part of its own now, or was one, has its shape and stands where it stood. The
+/// only body of a part is found with that, unless it was among others.
 bool Comparison::MatchDetached() {
     struct Body {
         Former m_former;
         /// In the document.
         CLitFrame m_place;
     };
-    std::multimap<double, Body> gone; // by their areas
-    const auto add = [&](const Former& former, const CLitFrame& group) {
-        if (former.m_node.rawName() != "CLitAssyGroup" && !IsTaken(former))
-            gone.emplace(former.m_size.m_fArea, Body{former, Combine(group, former.m_place)});
-    };
+    using Bodies = std::multimap<double, Body>; // by their areas
+    Bodies gone, alone;
+    const std::function<void(const Former&, const CLitFrame&, Bodies&)> add =
+        [&](const Former& former, const CLitFrame& group, Bodies& bodies) {
+            if (IsTaken(former)) return;
+            const CLitFrame place = Combine(group, former.m_place);
+            if (former.m_node.rawName() != "CLitAssyGroup") {
+                bodies.emplace(former.m_size.m_fArea, Body{former, place});
+                return;
+            }
+            const std::vector<Former> inside = ListFormer(former.m_node, former.m_known.m_path);
+            for (const Former& child : inside)
+                add(child, place, inside.size() == 1 ? alone : gone);
+        };
     for (const GroupNodes& group : m_groups)
         for (const auto& [name, nodes] : group.m_parts)
-            for (const auto& [number, former] : nodes.m_former) {
-                if (IsTaken(former)) continue;
-                add(former, group.m_pair.m_formerPlace);
-                const std::vector<Former> bodies = ListFormer(former.m_node, former.m_known.m_path);
-                if (bodies.size() < 2) continue;
-                for (const Former& body : bodies)
-                    add(body, Combine(group.m_pair.m_formerPlace, former.m_place));
-            }
-    if (gone.empty()) return false;
+            for (const auto& [number, former] : nodes.m_former)
+                add(former, group.m_pair.m_formerPlace, gone);
+
     bool isFound = false;
-    for (const GroupNodes& group : m_groups)
-        for (const auto& [name, nodes] : group.m_parts)
-            for (const Present& part : nodes.m_present) {
-                if (IsKnown(*part.m_pNode) || !part.m_pNode->AsGroup()) continue;
-                for (CLitAssyNode* const body : ListBodies(*part.m_pNode->AsGroup())) {
-                    const CLitFrame place =
-                        Combine(group.m_pair.m_place, Combine(part.m_place, GetPlace(*body)));
-                    const Size size = GetSize(*body);
-                    const auto near = std::ranges::subrange(gone.lower_bound(size.m_fArea * 0.999),
-                                                            gone.upper_bound(size.m_fArea * 1.001));
-                    const auto same = std::ranges::find_if(near, [&](const auto& other) {
-                        return IsSamePlace(place, other.second.m_place) &&
-                               size.IsSame(other.second.m_former.m_size);
-                    });
-                    if (IsKnown(*body) || same == near.end()) continue;
-                    Take(*body, place, same->second.m_former, same->second.m_place);
-                    gone.erase(same);
-                    isFound = true;
-                }
+    const auto find = [&](CLitAssyNode& body, const CLitFrame& place, Bodies& bodies) {
+        if (bodies.empty() || IsKnown(body)) return;
+        const Size size = GetSize(body);
+        const auto near = std::ranges::subrange(bodies.lower_bound(size.m_fArea * 0.999),
+                                                bodies.upper_bound(size.m_fArea * 1.001));
+        const auto same = std::ranges::find_if(near, [&](const auto& other) {
+            return IsSamePlace(place, other.second.m_place) &&
+                   size.IsSame(other.second.m_former.m_size);
+        });
+        if (same == near.end()) return;
+        Take(body, place, same->second.m_former, same->second.m_place);
+        bodies.erase(same);
+        isFound = true;
+    };
+    const std::function<void(CLitAssyNode&, const CLitFrame&, bool)> visit =
+        [&](CLitAssyNode& node, const CLitFrame& group, bool isAlone) {
+            if (IsKnown(node)) return;
+            const CLitFrame place = Combine(group, GetPlace(node));
+            if (node.IsActor()) {
+                find(node, place, gone);
+                if (!isAlone) find(node, place, alone);
+            } else if (CLitAssyGroup* const inside = node.AsGroup()) {
+                const bool hasOne = ListBodies(*inside).size() == 1;
+                for (CLitAssyNode& child : inside->GetChildren())
+                    if (IsGeometry(child)) visit(child, place, hasOne);
             }
+        };
+    if (!gone.empty() || !alone.empty())
+        for (const GroupNodes& group : m_groups)
+            for (const auto& [name, nodes] : group.m_parts)
+                for (const Present& node : nodes.m_present)
+                    visit(*node.m_pNode, group.m_pair.m_place, false);
     return isFound;
 }
 

@@ -322,31 +322,46 @@ TEST_F(LitFormerExportTest, TheFirstBodyOfAPartIsFoundAsBefore) {
 
 TEST_F(LitFormerExportTest, ABodyIsFoundWhereItStandsAsAPartOfItsOwn) {
     m_task.m_options.m_nIdentifierType = 1;
-    const auto exportParts =
-        [this](const std::vector<std::pair<QString, std::vector<int>>>& parts) {
-            ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
-            for (const auto& [name, lengths] : parts) {
-                ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
-                for (const int length : lengths)
-                    addBlock(part, length, 1, 1);
-                model.top().add(part, name + "-1", translation(3, 0, 0));
-            }
-            Export(model);
-            std::map<float, CLitActorMesh*> bodies;
-            for (CLitActorMesh* const mesh : GetMeshes(GetRoot()))
-                bodies[std::round(mesh->GetDrawablesBound().GetSize().x / 1000)] = mesh;
-            return bodies;
-        };
+    // Each one by its name, maybe after that of an assembly.
+    const auto exportParts = [this](
+                                 const std::vector<std::pair<QString, std::vector<int>>>& parts) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        std::map<QString, ModelComponent*> groups{{{}, &model.top()}};
+        for (const auto& [path, lengths] : parts) {
+            const QString name = path.section(u'.', -1), above = path.section(u'.', 0, -2);
+            ModelComponent*& group = groups[above];
+            if (!group)
+                group =
+                    &model.top().add(model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm"),
+                                     above + "-1", translation(0, 0, 0));
+            ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
+            for (const int length : lengths)
+                addBlock(part, length, 1, 1);
+            group->add(part, name + "-1", translation(3, 0, 0));
+        }
+        Export(model);
+        std::map<float, CLitActorMesh*> bodies;
+        for (CLitActorMesh* const mesh : GetMeshes(GetRoot()))
+            bodies[std::round(mesh->GetDrawablesBound().GetSize().x / 1000)] = mesh;
+        return bodies;
+    };
     const std::vector<std::pair<QString, std::vector<int>>> cases[] = {
         {{"Housing", {2}}, {"Box", {1}}}, // beside what is left
         {{"Housing", {2, 4}}, {"Box", {1}}},
-        {{"Lower", {2}}, {"Box", {1}}}};
+        {{"Lower", {2}}, {"Box", {1}}},
+        {{"Housing.Housing", {2}}, {"Housing.Box", {1}}},
+        {{"Case.Housing", {2}}, {"Case.Box", {1}}, {"Cover", {3}}}};
+    const std::vector<std::pair<QString, std::vector<int>>> united{{"Housing", {1, 2}},
+                                                                   {"Cover", {3}}};
     for (const auto& parts : cases) {
-        const auto former = exportParts({{"Housing", {1, 2}}, {"Cover", {3}}});
+        const auto former = exportParts(united);
         const QString box = former.at(1)->GetIdent(), lower = former.at(2)->GetIdent();
-        const auto present = exportParts(parts);
-        EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(box), present.at(1));
-        EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(lower), present.at(2));
+        // The designer may take it back.
+        for (const auto& next : {parts, united}) {
+            const auto present = exportParts(next);
+            EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(box), present.at(1));
+            EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(lower), present.at(2));
+        }
         ASSERT_TRUE(QFile::remove(m_path));
     }
 }
