@@ -108,17 +108,21 @@ int GetNumber(const QString& identifier) {
 }
 int GetNumber(const XmlElement& node) { return GetNumber(node.attribute("Ident")); }
 
+struct GroupName {
+    QString m_name;
+    /// Of the part or assembly that it is an instance of.
+    QString m_component;
+};
+
 /// Of a node in the group. The only body of a part is called after it: a number at the end isn't
 /// the body's.
-InstanceName SplitName(const QString& name, const QString& group) {
-    const InstanceName split = SplitName(name);
-    const bool isOnlyBody =
-        split.m_nNumber > 0 && (name == group || name == SplitName(group).m_part);
-    return isOnlyBody ? InstanceName{name} : split;
+InstanceName SplitName(const QString& name, const GroupName& group) {
+    const bool isOnlyBody = name == group.m_name || name == group.m_component;
+    return isOnlyBody ? InstanceName{name} : SplitName(name);
 }
 
 /// The user may have given it another name, or the export one without a number.
-InstanceName SplitName(const QString& name, const QString& group, int number) {
+InstanceName SplitName(const QString& name, const GroupName& group, int number) {
     InstanceName split = SplitName(name, group);
     if (SplitName(name).m_part == name) split.m_nNumber = number;
     return split;
@@ -148,7 +152,8 @@ QString GetValue(const CLitAssyNode& node, const char* name) {
 InstanceName ReadName(const XmlElement& node, const XmlElement& group) {
     const QString name = GetValue(node, INSTANCE_NAME);
     return SplitInstance(SplitName(name.isEmpty() ? GetValue(node, "Actor.Name") : name,
-                                   GetValue(group, "Actor.Name"), GetNumber(node)),
+                                   {GetValue(group, "Actor.Name"), GetValue(group, COMPONENT_NAME)},
+                                   GetNumber(node)),
                          GetValue(node, COMPONENT_NAME));
 }
 
@@ -450,7 +455,9 @@ private:
     /// Before an export the nodes still have the names of their instances.
     InstanceName GetName(const CLitAssyNode& node) const {
         const CLitAssyGroup* const parent = node.GetParent();
-        const QString group = parent ? parent->GetDisplayName() : QString();
+        const GroupName group =
+            parent ? GroupName{parent->GetDisplayName(), GetValue(*parent, COMPONENT_NAME)}
+                   : GroupName();
         const QString component = GetValue(node, COMPONENT_NAME);
         if (m_bExport) return SplitInstance(SplitName(node.GetName(), group), component);
         const QString name = GetValue(node, INSTANCE_NAME);

@@ -806,6 +806,23 @@ TEST_F(LitFormerExportTest, NumbersInNamesOfInstancesTellNothingWhereTheirPartsA
     }
 }
 
+TEST_F(LitFormerExportTest, ANumberAtTheEndOfAPartsNameIsntThatOfItsBody) {
+    m_task.m_options.m_nIdentifierType = 1;
+    const auto exportPlates = [this](const std::vector<int>& plates) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        int place = 0;
+        for (const int plate : plates) {
+            const QString name = QStringLiteral("Plate-%1").arg(plate);
+            ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
+            addBlock(part, 0.01, 0.01, 0.01 * plate).m_name = name;
+            model.top().add(part, name + ":1-1", translation(++place, 0, 0)).m_commonName = name;
+        }
+        return Export(model);
+    };
+    const Identifiers known = exportPlates({1, 2, 3});
+    EXPECT_EQ(exportPlates({2, 3}).at({1000, 0}), known.at({2000, 0}));
+}
+
 TEST_F(LitFormerExportTest, APartThatIsThereAgainHasItsIdentifierWhichNoOtherHadMeanwhile) {
     for (const auto& [type, isSaved] : {std::pair(0, false), {1, false}, {0, true}, {1, true}}) {
         m_task.m_options.m_nIdentifierType = type;
