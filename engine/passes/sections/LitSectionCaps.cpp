@@ -73,9 +73,10 @@ void LitSectionCaps::Draw(const Sections& solids) const {
     glDepthMask(GL_TRUE);
     glDepthFunc(GL_LESS);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    // Behind the cutting line.
+    // Behind faces that lie in the plane, by as much as rounded vertices may tilt either: a whole
+    // pixel's slope would put the cap of a thin sheet behind the sheet's other side.
     glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(1, 1);
+    glPolygonOffset(1.0f / 32, 1);
     glEnable(GL_STENCIL_TEST);
     glStencilMask(~0u);
     glClearStencil(0);
@@ -134,19 +135,26 @@ void LitSectionCaps::DrawCap(std::span<const LitPartSection* const> sections,
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     CountWindings(sections);
 
-    // What is hidden of the cap leaves the stencil, and so gets no hatching.
+    const bool isLined = m_style.m_bHatched && m_plane.GetSettings().m_bLineShown;
+    const bool isDrawnOn = hatch.m_nCount || isLined;
+    // What is hidden of the cap leaves the stencil, and so gets no lines.
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glStencilFunc(GL_NOTEQUAL, 0, ~0u);
-    glStencilOp(GL_KEEP, GL_ZERO, hatch.m_nCount ? GL_KEEP : GL_ZERO);
+    glStencilOp(GL_KEEP, GL_ZERO, isDrawnOn ? GL_KEEP : GL_ZERO);
     glEnable(GL_DEPTH_TEST);
     if (m_style.m_bTranslucent) glEnable(GL_BLEND);
     SetColor(color, color.m_nAlpha);
     CoverArea(area);
-    if (!hatch.m_nCount) return;
+    if (!isDrawnOn) return;
 
     glDisable(GL_DEPTH_TEST);
     glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
-    DrawHatch(area, hatch, color.m_nAlpha);
+    // The cap stays as opaque as it is.
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
+    glEnable(GL_BLEND);
+    glEnable(GL_LINE_SMOOTH);
+    if (hatch.m_nCount) DrawHatch(area, hatch, color.m_nAlpha);
+    if (isLined) DrawCuttingLine(sections);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     glStencilOp(GL_KEEP, GL_ZERO, GL_ZERO);
     CoverArea(area);
@@ -165,10 +173,6 @@ void LitSectionCaps::DrawHatch(const CLitBBox& area, const CappingHatch& hatch,
         across * std::remainder(across.dot(hatch.m_center - area.GetCenter()), spacing);
     const int lines = int(std::min(reach / spacing + 1, float(MOST_HATCH_LINES)));
 
-    // The cap stays as opaque as it is.
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
-    glEnable(GL_BLEND);
-    glEnable(GL_LINE_SMOOTH);
     glLineWidth(float(std::max(hatch.m_nThickness - 1, 1)) * m_style.m_fLineScale);
     SetColor(hatch.m_color, alpha);
     glBegin(GL_LINES);
@@ -176,6 +180,19 @@ void LitSectionCaps::DrawHatch(const CLitBBox& area, const CappingHatch& hatch,
         for (const float end : {-reach, reach})
             glVertex3fv((middle + across * (float(line) * spacing) + along * end).data());
     glEnd();
+}
+
+// All across its width, a line has the depth of its middle: drawn later, with the plane, it would
+// lose what lies on a slanted cap.
+void LitSectionCaps::DrawCuttingLine(std::span<const LitPartSection* const> sections) const {
+    const LitSectionSettings& settings = m_plane.GetSettings();
+    glLineWidth(float(settings.m_nLineThickness) * m_style.m_fLineScale);
+    glColor3ub(settings.m_lineColor.m_nRed, settings.m_lineColor.m_nGreen,
+               settings.m_lineColor.m_nBlue);
+    for (const LitPartSection* const section : sections) {
+        glVertexPointer(3, GL_FLOAT, 0, section->m_ends.data());
+        glDrawArrays(GL_LINES, 0, GLsizei(section->m_ends.size()));
+    }
 }
 
 void LitSectionCaps::SetColor(const CLitColor& color, std::uint8_t alpha) const {

@@ -51,6 +51,7 @@ private:
     void DrawCap(std::span<const LitPartSection* const> sections, const CLitColor& color,
                  const CappingHatch& hatch) const;
     void DrawHatch(const CLitBBox& area, const CappingHatch& hatch, std::uint8_t alpha) const;
+    void DrawCuttingLine(std::span<const LitPartSection* const> sections) const;
     void SetColor(const CLitColor& color, std::uint8_t alpha) const;
 
     const CLitCuttingPlane& m_plane;

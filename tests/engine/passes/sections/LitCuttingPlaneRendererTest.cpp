@@ -172,6 +172,22 @@ TEST_P(SectionPictureTest, AFaceInThePlaneStaysInCloseUps) {
     }
 }
 
+// Its other side lies less than a pixel behind the cap.
+TEST_P(SectionPictureTest, AThinSheetIsSeenToBeCutFromAskewToo) {
+    CLitFrame turned = MakeScaled({0.8f, 0.6f, 0.004f});
+    turned.RotateAround({}, {0, 1, 0}, 0.8f);
+    AddSolid(*m_core, MakeCubeCorners(), turned);
+    const auto plane = AddPlainPlane({}, {-std::sin(0.8f), 0, -std::cos(0.8f)});
+    Photograph();
+    EXPECT_EQ(Along({-0.4f, 0, 0.4f}), "ccc");
+    // Both halves of the line, on the cap and beside it.
+    ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.CuttingLineShow", true);
+    ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.CuttingLineThickness", 6);
+    Photograph();
+    for (const float edge : {-0.557f, 0.557f})
+        EXPECT_EQ(Along({edge - 0.03f, edge + 0.03f}), "ll") << edge;
+}
+
 TEST_P(SectionPictureTest, LinesPartWhatTouchesOnEitherSide) {
     AddBlock(-0.6f);
     AddBlock(0.6f);
