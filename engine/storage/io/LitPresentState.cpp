@@ -158,7 +158,7 @@ QString FindPresentState(const QString& document, const QString& reference, cons
     // Whoever opens it is asked for its password, rather than for a former one or shown what it was
     // before.
     const bool isPackedLocked = isOpened && packed.m_all.empty() && IsLocked(file, passwords);
-    const QString named = moved.isEmpty() ? LitGetPlace(document, reference) : moved;
+    const QString named = LitGetPlace(document, reference);
     QString locked;
     for (const QString& sought : ListPlaces(document, reference, moved, isOpened)) {
         const QString place = CLitIO::FindPath(sought);
@@ -167,14 +167,13 @@ QString FindPresentState(const QString& document, const QString& reference, cons
         const bool isLocked = isPackedLocked
                                   ? CLitVRKReader::IsEncrypted(place)
                                   : present.m_all.empty() && isOpened && IsLocked(place, passwords);
-        // Elsewhere it may be another edition.
-        const bool isNamed = place == named || !IsExistingFile(named);
         const bool isBeside =
             LitIsInFolder(LitGetRealPath(place), LitGetRealPath(CLitIO::GetFolder(document)));
         const bool isMeant =
             isLocked ||
             (isPackedLocked ? HaveSameGeometry(place, file)
-                            : HasState(present, packed) || (isNamed && IsLater(present, packed)) ||
+                            : HasState(present, packed) ||
+                                  (place == named && isBeside && IsLater(present, packed)) ||
                                   (isBeside && HasOwnChanges(present, packed)));
         // A stranger who has a locked copy may name the document, wherever it lies, to get it as it
         // is now.

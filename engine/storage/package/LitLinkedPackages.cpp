@@ -528,6 +528,8 @@ bool LitLinkedPackages::PutTogether(std::size_t index) {
         MakePresent(document.m_file, *document.m_beside, m_otherPasswords, MakeFolder(), m_packed);
     if (file.isEmpty() || file == document.m_file) return false;
     document.m_file = file;
+    // It isn't as it lies in the linked package any more.
+    Open(index, document.m_bundle);
     return true;
 }
 

@@ -2060,6 +2060,52 @@ TEST_F(LitHandbookTest, who_changes_a_locked_chapter_that_a_colleague_has_saved_
     }
 }
 
+TEST_F(LitHandbookTest, a_handbook_that_began_as_a_copy_keeps_the_chapter_of_its_own_machine) {
+    SaveChapter("a", {});
+    SaveChapter("b", {"a"});
+    for (const char* const folder : {"next", "mail"})
+        ASSERT_TRUE(QDir(m_folder.path()).mkdir(folder));
+    for (const char* const name : {"a.vrk", "b.vrk"})
+        ASSERT_TRUE(QFile::copy(At(name), At(QStringLiteral("next/") + name)));
+    const auto change = [&](const char* file, const char* state) {
+        const LitRef<CLitVornic> core = OpenDocument(At(file));
+        AddGroup(*core, *core->GetSceneManager()->GetAssyRoot(), state, state);
+        Save(*core, file);
+    };
+    change("next/a.vrk", "next machine");
+    change("next/b.vrk", "next handbook");
+    change("a.vrk", "former machine");
+    QFile::remove(At("next/a.vrk"));
+    ASSERT_TRUE(QFile::copy(At("next/b.vrk"), At("mail/b.vrk")));
+    ASSERT_TRUE(QFile::copy(At("a.vrk"), At("mail/a.vrk")));
+    for (const char* const handbook : {"next/b.vrk", "mail/b.vrk"}) {
+        SCOPED_TRACE(handbook);
+        for (int i = 0; i < 2; ++i) {
+            const LitRef<CLitVornic> core = OpenDocument(At(handbook));
+            EXPECT_TRUE(HasState(*OpenDocument(Follow(*core, "a")), "next machine"));
+            Save(*core, handbook);
+        }
+    }
+}
+
+TEST_F(LitHandbookTest, a_handbook_has_what_was_changed_behind_a_locked_chapter_further_down) {
+    SaveChapter("d", {});
+    SaveChapter("c", {"d"});
+    SaveChapter("b", {"c"});
+    SaveChapter("a", {"b"});
+    const QByteArray former = Read("d.vrk");
+    SaveChapter("d", {});
+    Save(*OpenDocument(At("a.vrk")), "a.vrk");
+    Write("d.vrk", former);
+    Save(*OpenDocument(At("c.vrk")), "c.vrk", "gear");
+    Save(*OpenDocument(At("b.vrk")), "b.vrk");
+    Save(*OpenLocked(At("a.vrk")), "a.vrk");
+    LitRef<CLitVornic> chapter = OpenLocked(At("a.vrk"));
+    for (const char* const name : {"b", "c", "d"})
+        chapter = OpenLocked(Follow(*chapter, name));
+    EXPECT_TRUE(HasState(*chapter, m_states["d"]));
+}
+
 TEST_F(LitHandbookTest, who_got_a_handbook_hears_that_a_locked_chapter_lacks_what_lies_beside_it) {
     SaveChapter("c", {});
     SaveChapter("b", {"c"});
