@@ -129,13 +129,16 @@ InstanceName SplitName(const QString& name, const GroupName& group, int number) 
 }
 
 /// Some CAD programs count instances in names such as "Screw:2" or "Screw<2>". These come with a
-/// number of their own, "Screw:2-1". But the part itself may be called "Plate-2".
+/// number of their own, "Screw:2-1". But the part itself may be called "Plate-2". Without a sign
+/// before it, the number has to follow the name of the part: "M8" may be a size.
 InstanceName SplitInstance(const InstanceName& name, const QString& component) {
-    static const QRegularExpression s_counted(QStringLiteral("^(.*\\S) *[-:._<(](\\d{1,9})[>)]?$"));
+    static const QRegularExpression s_counted(
+        QStringLiteral("^(.*?\\S) *([-:._<(]?)(?<!\\d)(\\d{1,9})[>)]?$"));
     if (component.isEmpty() || name.m_part == component) return name;
     const QRegularExpressionMatch match = s_counted.match(name.m_part);
-    return match.hasMatch() ? InstanceName{match.captured(1), match.captured(2).toInt(), true}
-                            : name;
+    const QString part = match.captured(1);
+    const bool isCounted = match.hasMatch() && (!match.captured(2).isEmpty() || part == component);
+    return isCounted ? InstanceName{part, match.captured(3).toInt(), true} : name;
 }
 
 QString GetValue(const XmlElement& node, const char* name) {

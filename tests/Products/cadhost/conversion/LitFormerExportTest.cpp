@@ -778,8 +778,8 @@ TEST_F(LitFormerExportTest, NumbersInNamesOfInstancesTellNothingWhereTheirPartsA
     const struct {
         QString name;
         bool isEqual;
-    } cases[] = {{"Screw:%1", true},   {"Screw.%1", true}, {"Screw-%1", true},
-                 {"Screw (%1)", true}, {"Bolt<%1>", true}, {"Plate-%1", false}};
+    } cases[] = {{"Screw:%1", true}, {"Screw.%1", true}, {"Screw-%1", true}, {"Screw (%1)", true},
+                 {"Bolt<%1>", true}, {"Part00%1", true}, {"Part %1", true},  {"Plate-%1", false}};
     for (const auto& [name, isEqual] : cases) {
         const auto exportAt = [&](const std::vector<int>& places) {
             ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
@@ -790,7 +790,7 @@ TEST_F(LitFormerExportTest, NumbersInNamesOfInstancesTellNothingWhereTheirPartsA
                 addBlock(part, 0.01, 0.01, 0.01 * kind);
                 model.top()
                     .add(part, name.arg(++number) + "-1", translation(place, 0, 0))
-                    .m_commonName = QStringLiteral("Part %1").arg(kind);
+                    .m_commonName = QStringLiteral("Part").repeated(kind);
             }
             return Export(model);
         };
