@@ -30,7 +30,7 @@ public:
         m_map.CollectObjects(objects);
         for (CLitModifiable* const object : objects) {
             auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
-            if (!group || group->IsSpecialActor() || !group->GetParent() || !IsGiven(*group))
+            if (!group || !LitTakesLook(*group) || !group->GetParent() || !IsGiven(*group))
                 continue;
             group->GetParent()->AddWithAncestors(m_above);
             const LitLook look = m_bOpacity ? LitLook::OPACITY : LitLook::COLOR;
@@ -79,7 +79,7 @@ private:
         const CLitColor& below = isActor ? above : seen;
         for (CLitAssyNode& node : group.GetChildren()) {
             CLitAssyGroup* const child = node.AsGroup();
-            if (!child || child->IsSpecialActor() || IsGiven(*child)) continue;
+            if (!child || !LitTakesLook(*child) || IsGiven(*child)) continue;
             if (m_above.contains(child))
                 Visit(*child, below);
             else if (!IsNone(below))

@@ -120,7 +120,7 @@ void LitNoteGiven(CLitPropertyMap& map) {
     map.CollectObjects(objects);
     for (CLitModifiable* const object : objects) {
         auto* const given = dynamic_cast<CLitAssyGroup*>(object);
-        if (!given || given->IsSpecialActor()) continue;
+        if (!given || !LitTakesLook(*given)) continue;
         for (const LitLook look : {LitLook::COLOR, LitLook::OPACITY}) {
             // A view may know it alone.
             const bool isKnown =
@@ -136,6 +136,11 @@ void LitNoteGiven(CLitPropertyMap& map) {
             map.SetProperty(given, mark);
         }
     }
+}
+
+bool LitTakesLook(const CLitAssyGroup& object) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    return !object.IsSpecialActor() && !(group && group->HasKind(LIT_KIND_POINT));
 }
 
 bool LitIsOverruled(const CLitAssyGroup& group, const CLitAssyGroup& object, LitLook look) {
@@ -172,7 +177,7 @@ LitRef<CLitProperty> LitToSeenLook(const CLitModifiable& object,
     const std::int32_t id = value ? value->GetNameID() : 0;
     if (id != GetId(LitLook::COLOR) && id != GetId(LitLook::OPACITY)) return value;
     const auto* const part = dynamic_cast<const CLitActor*>(&object);
-    if (!part || part->IsSpecialActor()) return value;
+    if (!part || !LitTakesLook(*part)) return value;
     const auto show = [&value]<class Property>(const Property& own, const auto& seen) {
         if (own.GetValue() == seen) return value;
         const LitRef<Property> shown = LitClone(own);

@@ -34,6 +34,9 @@ void LitAppendGivenModifiers(CLitKAssyGroup& object, std::vector<LitRef<CLitIMod
 /// Says so of all to which the map is about to give a colour or an opacity.
 void LitNoteGiven(CLitPropertyMap& map);
 
+/// Groups have no say in the look of points, whose markers have their own, nor of annotations.
+bool LitTakesLook(const CLitAssyGroup& object);
+
 /// What such an object shows is up to itself, not to this group above it. Groups around a linked
 /// document always count: in a machine of glass, a handbook's parts are of glass.
 bool LitIsOverruled(const CLitAssyGroup& group, const CLitAssyGroup& object, LitLook look);

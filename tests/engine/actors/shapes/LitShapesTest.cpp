@@ -9,12 +9,15 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitHandDownLook.h"
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -409,6 +412,35 @@ TEST_F(LitShapesTest, AGhostlyPointIsFaintAndKeepsItsOpacity) {
         const auto opacity = point->GetPropertyById(IdOf(u"Actor.Alpha"));
         EXPECT_EQ(dynamic_cast<const CLitPropUChar&>(*opacity).GetValue(), 255);
     }
+}
+
+TEST_F(LitShapesTest, APointHasItsOwnLookInAColoredAssembly) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+    group->SetNeutralValue(color.get());
+    Set<CLitPropColor>(*group, u"Actor.Color", CLitColor(255, 0, 0));
+    const auto point = AddMark<CLitActorPoint, CLitDrawPoint>({}, nullptr, group.get());
+    const auto beside = AddMark<CLitActorPoint, CLitDrawPoint>({}, nullptr, group.get());
+    const auto part = LitMake<CLitActorMesh>(m_core.get());
+    group->AddChild(part.get());
+
+    for (const CLitColor& given : {CLitColor(0, 255, 0), CLitColor(255, 255, 255)}) {
+        Set<CLitPropColor>(*point, u"Actor.Color", given);
+        const auto shown = FindShownProperty(*point, IdOf(u"Actor.Color"));
+        EXPECT_TRUE(dynamic_cast<const CLitPropColor&>(*shown).GetValue().IsEqualRGB(given));
+    }
+    for (const int given : {60, 255}) {
+        Set<CLitPropUChar>(*point, u"Actor.Alpha", std::uint8_t(given));
+        const auto shown = FindShownProperty(*point, IdOf(u"Actor.Alpha"));
+        EXPECT_EQ(dynamic_cast<const CLitPropUChar&>(*shown).GetValue(), given);
+    }
+
+    const auto map = LitMake<CLitPropertyMap>();
+    map->SetProperty(part.get(), color);
+    LitHandDownLook(*map);
+    EXPECT_TRUE(map->FindObjectSet(group.get()));
+    EXPECT_FALSE(map->FindObjectSet(beside.get()));
 }
 
 TEST_F(LitShapesTest, TheFacesOfAPmiLightUpWithIt) {
