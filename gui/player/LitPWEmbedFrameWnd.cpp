@@ -379,7 +379,9 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
     case QEvent::WindowDeactivate:
         if (auto* const dialog = qobject_cast<QWidget*>(object);
             m_embedding && (IsEmbedded() || m_bOffersToSave) && dialog && dialog != this &&
-            IsDialog(*dialog) && platform::isInputFor(*this, *object, *event)) {
+            IsDialog(*dialog) && platform::isInputFor(*this, *object, *event) &&
+            dialog->parentWidget()->window() == window()) {
+            // One that a dialog or a floating pane has opened gives the keyboard back to that.
             if (event->type() == QEvent::Show)
                 m_embedding->addDialog(*dialog);
             else if (dialog->isHidden() &&

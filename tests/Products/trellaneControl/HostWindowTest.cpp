@@ -203,13 +203,14 @@ TEST_F(HostWindowTest, keys_are_for_what_was_clicked_last) {
 }
 
 TEST_F(HostWindowTest, dialogs_stay_above_the_host_and_give_the_keyboard_back) {
-    const auto findTopmost = [] {
+    const auto findLast = [](const QString& property) {
         QProcess list;
-        list.start("xprop", {"-root", "_NET_CLIENT_LIST_STACKING"});
+        list.start("xprop", {"-root", property});
         list.waitForFinished();
         const QByteArray number = list.readAllStandardOutput().trimmed().split(' ').last();
         return QString::number(number.toULongLong(nullptr, 0));
     };
+    const auto findTopmost = [&] { return findLast("_NET_CLIENT_LIST_STACKING"); };
     Send(SECOND, "click 1");
     EXPECT_TRUE(Hears("2: 8 gain"));
     EXPECT_TRUE(Run("select 2 Fan"));
@@ -220,8 +221,14 @@ TEST_F(HostWindowTest, dialogs_stay_above_the_host_and_give_the_keyboard_back) {
     QProcess::execute("xdotool", {"windowactivate", "--sync", m_window});
     EXPECT_EQ(findTopmost(), dialog);
 
+    // A message of the dialog's gives it back to that: "q was not found."
+    QProcess::execute("xdotool", {"windowactivate", "--sync", dialog, "key", "q", "Return"});
+    EXPECT_TRUE(waitForLong([&] { return findTopmost() != dialog; }));
+    QProcess::execute("xdotool", {"key", "Return"});
+    EXPECT_TRUE(waitForLong([&] { return findTopmost() == dialog; }));
+    EXPECT_TRUE(waitFor([&] { return findLast("_NET_ACTIVE_WINDOW") == dialog; }));
+
     // The press closes the dialog, and the release comes to the view: the selection stays.
-    QProcess::execute("xdotool", {"windowactivate", "--sync", dialog});
     Read();
     m_lines.clear(); // the view may have had the keyboard for a moment
     QProcess::execute("xdotool", {"keydown", "Escape"});
