@@ -200,6 +200,12 @@ TEST_F(HostWindowTest, keys_are_for_what_was_clicked_last) {
         EXPECT_TRUE(Hears("host: key 65535"));
     }
     EXPECT_EQ(m_lines.filter("1: 5 "), QStringList());
+
+    // What was typed is for the part that was selected then.
+    Send(NAME, "click --repeat 2 --delay 60 1 sleep 0.3 key 3 1");
+    EXPECT_TRUE(MoveKeyboard(BORDER, true));
+    Send(CORNER, "click 1");
+    EXPECT_TRUE(Hears("1: 5 31"));
 }
 
 TEST_F(HostWindowTest, dialogs_stay_above_the_host_and_give_the_keyboard_back) {
