@@ -81,16 +81,9 @@ bool HasState(const Saves& present, const Saves& packed) {
     return present.HasState(packed) && ShareSave(present, packed);
 }
 
-/// Two people have gone on with the document, and the present one was saved last.
-bool IsLater(const Saves& present, const Saves& packed) {
-    return !packed.m_ident.isEmpty() && present.m_ident == packed.m_ident &&
-           packed.m_time.isValid() && present.m_time > packed.m_time && ShareSave(present, packed);
-}
-
-/// The same, as far as a locked package tells: whichever was saved last, the packed one lacks what
-/// the user has changed in his own.
+/// Both were made from the same, and the packed one lacks what was changed in the present one.
 bool HasOwnChanges(const Saves& present, const Saves& packed) {
-    return packed.HasMarksAlone() && present.m_ident == packed.m_ident &&
+    return !packed.m_ident.isEmpty() && present.m_ident == packed.m_ident &&
            !packed.HasState(present) && ShareSave(present, packed);
 }
 
@@ -173,8 +166,7 @@ QString FindPresentState(const QString& document, const QString& reference, cons
             isLocked ||
             (isPackedLocked ? HaveSameGeometry(place, file)
                             : HasState(present, packed) ||
-                                  (place == named && isBeside && IsLater(present, packed)) ||
-                                  (isBeside && HasOwnChanges(present, packed)));
+                                  (place == named && isBeside && HasOwnChanges(present, packed)));
         // A stranger who has a locked copy may name the document, wherever it lies, to get it as it
         // is now.
         const bool isNear = isOpened || !packed.HasMarksAlone() || isBeside;

@@ -12,6 +12,7 @@
 #include "platform/Xml.h"
 
 #include <QCryptographicHash>
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -1026,13 +1027,6 @@ LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml) {
             number = reader.attributes().value(QLatin1String("Value")).toInt();
         for (const QXmlStreamAttribute& attribute : reader.attributes())
             if (isHistory) save += attribute.value().toString() + u'\n';
-        if (isHistory && name == u"DateTime") {
-            const auto get = [values = reader.attributes()](const char* part) {
-                return values.value(QLatin1String(part)).toInt();
-            };
-            saves.m_time = {{get("Year"), get("Month"), get("Day")},
-                            {get("Hour"), get("Min"), get("Sec")}};
-        }
     }
     // What is cut off tells nothing.
     saves.m_all.clear();

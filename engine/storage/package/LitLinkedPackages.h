@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QDateTime>
 #include <QString>
 #include <QStringList>
 
@@ -41,8 +40,6 @@ public:
         /// history: then only the first ones and the last ones are there. Of a locked package they
         /// may be the marks alone.
         std::map<int, QString> m_all;
-        /// Of the last one. Invalid for marks.
-        QDateTime m_time;
 
         /// The document has been in the state of the other one.
         bool HasState(const Saves& other) const;

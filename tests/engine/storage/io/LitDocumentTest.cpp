@@ -2003,7 +2003,7 @@ TEST_F(LitHandbookTest, chapters_that_are_made_in_one_window_lead_to_the_first_o
     }
 }
 
-TEST_F(LitHandbookTest, of_two_that_have_changed_a_chapter_the_last_one_is_seen) {
+TEST_F(LitHandbookTest, of_two_that_have_changed_a_chapter_the_author_sees_his_own) {
     const QString kept = At("b (from a).vrk");
     for (const bool isOwnLast : {true, false}) {
         SCOPED_TRACE(isOwnLast);
@@ -2011,6 +2011,7 @@ TEST_F(LitHandbookTest, of_two_that_have_changed_a_chapter_the_last_one_is_seen)
         SaveChapter("a", {"b"});
         const QByteArray former = Read("b.vrk");
         SaveChapter("b", {});
+        const QString others = m_states["b"];
         const QByteArray first = Read("b.vrk");
         Write("b.vrk", former);
         SaveChapter("b", {});
@@ -2019,9 +2020,9 @@ TEST_F(LitHandbookTest, of_two_that_have_changed_a_chapter_the_last_one_is_seen)
         Save(*OpenDocument(At("a.vrk")), "a.vrk");
         Write("b.vrk", isOwnLast ? last : first);
         Save(*OpenDocument(At("a.vrk")), "a.vrk");
-        EXPECT_TRUE(
-            HasState(*OpenDocument(Follow(*OpenDocument(At("a.vrk")), "b")), m_states["b"]));
-        EXPECT_EQ(QFileInfo::exists(kept), isOwnLast);
+        const QString own = isOwnLast ? m_states["b"] : others;
+        EXPECT_TRUE(HasState(*OpenDocument(Follow(*OpenDocument(At("a.vrk")), "b")), own));
+        EXPECT_TRUE(QFileInfo::exists(kept));
         for (const QString& file : {kept, At("a.vrk"), At("b.vrk")})
             QFile::remove(file);
     }
