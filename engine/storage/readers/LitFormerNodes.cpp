@@ -18,6 +18,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <optional>
 #include <ranges>
 #include <set>
 #include <unordered_set>
@@ -560,6 +561,21 @@ bool Comparison::TakeAll(const GroupNodes& group, EqualNodes& nodes, const Find&
     });
 }
 
+/// By its own pitch, so that most of it stands where others stood: the numbers are the same, and
+/// all that has moved has gone the same way.
+static bool IsRowMoved(const EqualNodes& nodes) {
+    if (nodes.m_numbers != nodes.m_formerNumbers) return false;
+    std::optional<sglVec3f> row;
+    return std::ranges::all_of(nodes.m_present, [&](const Present& node) {
+        const auto former = nodes.m_former.find(node.m_nNumber);
+        if (former == nodes.m_former.end()) return false;
+        const CLitFrame& place = former->second.m_place;
+        const sglVec3f way = node.m_place.GetOrigin() - place.GetOrigin();
+        if (!row) row = way;
+        return way.distance(*row) <= GetRounding(node.m_place) + GetRounding(place);
+    });
+}
+
 /// Some programs count the instances of a part anew each time: there the places tell which is
 /// which.
 void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
@@ -585,9 +601,7 @@ void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
         atPlaces.emplace(node.m_pNode, same->second);
         left.erase(same);
     }
-    // A row may have been moved by its own pitch.
-    const bool isRowMoved = nodes.m_bNumbersWritten && !atPlaces.empty() && !left.empty() &&
-                            std::ranges::includes(nodes.m_numbers, nodes.m_formerNumbers);
+    const bool isRowMoved = nodes.m_bNumbersWritten && !atPlaces.empty() && IsRowMoved(nodes);
     TakeAll(group, nodes, [&](const Present& node) {
         if (isRowMoved) return former.find(node.m_nNumber);
         const auto same = atPlaces.find(node.m_pNode);

@@ -802,6 +802,10 @@ TEST_F(LitFormerExportTest, NumbersInNamesOfInstancesTellNothingWhereTheirPartsA
         const Identifiers moved = exportAt({2, 4, 3});
         for (const auto& [from, to] : {std::pair(1000, 2000), {3000, 4000}, {2000, 3000}})
             EXPECT_EQ(moved.at({to, 0}), present.at({from, 0})) << qPrintable(name);
+        // Numbered anew, while one of them is moved a little.
+        const Identifiers mixed = exportAt({4, 2, 5});
+        for (const int place : {2000, 4000})
+            EXPECT_EQ(mixed.at({place, 0}) == moved.at({place, 0}), isEqual) << qPrintable(name);
         ASSERT_TRUE(QFile::remove(m_path));
     }
 }
