@@ -131,11 +131,11 @@ QStringList ListPlaces(const QString& document, const QString& reference, const 
     return places;
 }
 
-/// `moved` is where the file lies on the way that the document notes, if it does. What is found
-/// becomes the document's own in `origins`, if there are any.
+/// `moved` is where the file lies on the way that the document notes, if it does, and `named` where
+/// its author had it. What is found becomes the document's own in `origins`, if there are any.
 QString FindPresentState(const QString& document, const QString& reference, const QString& moved,
-                         const QString& file, const QStringList& passwords, bool isOpened,
-                         LitFileOrigins* origins) {
+                         const QString& named, const QString& file, const QStringList& passwords,
+                         bool isOpened, LitFileOrigins* origins) {
     // Former packages hold loose documents without the files beside them.
     const bool isPacked = IsPackage(file) || (isOpened && LitIsLooseDocument(file));
     // Whoever changes what is inside a package saves it beside that.
@@ -145,13 +145,12 @@ QString FindPresentState(const QString& document, const QString& reference, cons
         return file;
     if (package != document) {
         const QString name = CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
-        return FindPresentState(package, name, {}, file, passwords, isOpened, origins);
+        return FindPresentState(package, name, {}, named, file, passwords, isOpened, origins);
     }
     const Saves packed = ReadSaves(file, passwords);
     // Whoever opens it is asked for its password, rather than for a former one or shown what it was
     // before.
     const bool isPackedLocked = isOpened && packed.m_all.empty() && IsLocked(file, passwords);
-    const QString named = LitGetPlace(document, reference);
     QString locked;
     for (const QString& sought : ListPlaces(document, reference, moved, isOpened)) {
         const QString place = CLitIO::FindPath(sought);
@@ -198,7 +197,8 @@ QString FindPresentState(CLitIOManager& io, const QString& reference, const QStr
                          bool isOpened) {
     const auto moved = io.m_movedChapters.find(reference);
     return FindPresentState(io.GetDocumentPath(), reference,
-                            moved == io.m_movedChapters.end() ? QString() : moved->second, file,
+                            moved == io.m_movedChapters.end() ? QString() : moved->second,
+                            LitGetPlace(io.GetDocumentPath(), reference), file,
                             io.GetKnownPasswords(), isOpened, &io.GetFileOrigins());
 }
 
@@ -252,7 +252,8 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
 QString LitFindPresentState(const QString& document, const QString& reference, const QString& way,
                             const QString& file, const QStringList& passwords) {
     const QString moved = way.isEmpty() ? way : FindMoved(document, reference, way);
-    return FindPresentState(document, reference, moved, file, passwords, false, nullptr);
+    return FindPresentState(document, reference, moved, LitGetPlace(document, reference), file,
+                            passwords, false, nullptr);
 }
 
 bool LitHasStateOf(const QString& file, const QString& packed, const CLitIOManager& io) {

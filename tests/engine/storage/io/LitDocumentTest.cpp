@@ -2061,12 +2061,13 @@ TEST_F(LitHandbookTest, who_changes_a_locked_chapter_that_a_colleague_has_saved_
     }
 }
 
-TEST_F(LitHandbookTest, a_handbook_that_began_as_a_copy_keeps_the_chapter_of_its_own_machine) {
+TEST_F(LitHandbookTest, a_handbook_that_began_as_a_copy_keeps_the_chapters_of_its_own_machine) {
     SaveChapter("a", {});
     SaveChapter("b", {"a"});
+    SaveChapter("c", {"b"});
     for (const char* const folder : {"next", "mail"})
         ASSERT_TRUE(QDir(m_folder.path()).mkdir(folder));
-    for (const char* const name : {"a.vrk", "b.vrk"})
+    for (const char* const name : {"a.vrk", "b.vrk", "c.vrk"})
         ASSERT_TRUE(QFile::copy(At(name), At(QStringLiteral("next/") + name)));
     const auto change = [&](const char* file, const char* state) {
         const LitRef<CLitVornic> core = OpenDocument(At(file));
@@ -2074,16 +2075,20 @@ TEST_F(LitHandbookTest, a_handbook_that_began_as_a_copy_keeps_the_chapter_of_its
         Save(*core, file);
     };
     change("next/a.vrk", "next machine");
-    change("next/b.vrk", "next handbook");
+    change("next/b.vrk", "next chapter");
+    change("next/c.vrk", "next handbook");
     change("a.vrk", "former machine");
-    QFile::remove(At("next/a.vrk"));
-    ASSERT_TRUE(QFile::copy(At("next/b.vrk"), At("mail/b.vrk")));
+    for (const char* const name : {"next/a.vrk", "next/b.vrk"})
+        QFile::remove(At(name));
+    ASSERT_TRUE(QFile::copy(At("next/c.vrk"), At("mail/c.vrk")));
     ASSERT_TRUE(QFile::copy(At("a.vrk"), At("mail/a.vrk")));
-    for (const char* const handbook : {"next/b.vrk", "mail/b.vrk"}) {
+    for (const char* const handbook : {"next/c.vrk", "mail/c.vrk"}) {
         SCOPED_TRACE(handbook);
         for (int i = 0; i < 2; ++i) {
             const LitRef<CLitVornic> core = OpenDocument(At(handbook));
-            EXPECT_TRUE(HasState(*OpenDocument(Follow(*core, "a")), "next machine"));
+            const LitRef<CLitVornic> chapter = OpenDocument(Follow(*core, "b"));
+            EXPECT_TRUE(HasState(*chapter, "next chapter"));
+            EXPECT_TRUE(HasState(*OpenDocument(Follow(*chapter, "a")), "next machine"));
             Save(*core, handbook);
         }
     }
