@@ -1300,6 +1300,18 @@ protected:
                 Choose(*core, CLitIO::GetFileName(other), At(other + ".vrk"));
         Save(*core, file.toUtf8());
     }
+    /// Each leads to the next one. The first, the handbook, holds the last one as a colleague has
+    /// changed it; the author's own file of that is as it was before.
+    void TakeBackChanged(const std::vector<QString>& chapters) {
+        const QString last = chapters.back(), file = last + ".vrk", handbook = chapters[0] + ".vrk";
+        SaveChapter(last, {});
+        for (std::size_t i = chapters.size() - 1; i > 0; --i)
+            SaveChapter(chapters[i - 1], {chapters[i]});
+        const QByteArray former = Read(file);
+        SaveChapter(last, {});
+        Save(*OpenDocument(At(handbook)), handbook.toUtf8());
+        Write(file, former);
+    }
     static void Choose(const CLitVornic& core, const QString& part, const QString& file) {
         Link(*Part(core, part.toUtf8()), file);
         core.GetIOManager()->SetChosenFile(file);
@@ -1914,13 +1926,7 @@ TEST_F(LitHandbookTest, what_only_the_handbook_holds_stays_beside_it_when_the_au
     for (const QString& file : QDir(m_folder.path()).entryList({"*.vrk"}))
         QFile::remove(At(file));
     // So it is when the author has locked the chapter between.
-    SaveChapter("c", {});
-    SaveChapter("b", {"c"});
-    SaveChapter("a", {"b"});
-    const QByteArray former = Read("c.vrk");
-    SaveChapter("c", {});
-    Save(*OpenDocument(At("a.vrk")), "a.vrk");
-    Write("c.vrk", former);
+    TakeBackChanged({"a", "b", "c"});
     Save(*OpenDocument(At("b.vrk")), "b.vrk", "gear");
     Save(*OpenDocument(At("a.vrk")), "a.vrk");
     EXPECT_TRUE(HasState(*OpenDocument(kept), m_states["c"]));
@@ -2095,14 +2101,7 @@ TEST_F(LitHandbookTest, a_handbook_that_began_as_a_copy_keeps_the_chapters_of_it
 }
 
 TEST_F(LitHandbookTest, a_handbook_has_what_was_changed_behind_a_locked_chapter_further_down) {
-    SaveChapter("d", {});
-    SaveChapter("c", {"d"});
-    SaveChapter("b", {"c"});
-    SaveChapter("a", {"b"});
-    const QByteArray former = Read("d.vrk");
-    SaveChapter("d", {});
-    Save(*OpenDocument(At("a.vrk")), "a.vrk");
-    Write("d.vrk", former);
+    TakeBackChanged({"a", "b", "c", "d"});
     Save(*OpenDocument(At("c.vrk")), "c.vrk", "gear");
     Save(*OpenDocument(At("b.vrk")), "b.vrk");
     Save(*OpenLocked(At("a.vrk")), "a.vrk");
