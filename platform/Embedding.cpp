@@ -1,6 +1,7 @@
 #include "platform/Embedding.h"
 
 #include "platform/Input.h"
+#include "platform/KeyboardOwner.h"
 #include "platform/Memory.h"
 #include "platform/MessageBus.h"
 
@@ -77,9 +78,13 @@ bool hasKeyboard(xcb_connection_t* server, xcb_window_t window) {
     return focus && isWithin(server, focus->focus, window);
 }
 
+xcb_window_t rootOf(xcb_connection_t* server) {
+    return xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+}
+
 /// The innermost window there.
 xcb_window_t findUnderPointer(xcb_connection_t* server) {
-    xcb_window_t window = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+    xcb_window_t window = rootOf(server);
     for (;;) {
         const XReply<xcb_query_pointer_reply_t> pointer(
             xcb_query_pointer_reply(server, xcb_query_pointer(server, window), nullptr),
@@ -143,6 +148,17 @@ std::vector<QPointer<QWidget>>& guests() {
 
 } // namespace
 
+bool hasWindowManager() {
+    xcb_connection_t* const server = connection();
+    if (!server) return true;
+    const XReply<xcb_get_window_attributes_reply_t> root(
+        xcb_get_window_attributes_reply(server, xcb_get_window_attributes(server, rootOf(server)),
+                                        nullptr),
+        &std::free);
+    // Only one program at a time gets the requests of others to show their windows.
+    return root && root->all_event_masks & XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT;
+}
+
 class Embedding::KeyboardWatch : public QAbstractNativeEventFilter {
 public:
     explicit KeyboardWatch(Embedding& embedding) : m_embedding(embedding) {
@@ -201,6 +217,8 @@ std::unique_ptr<Embedding> Embedding::create(QWidget& widget, std::uintptr_t hos
     }
     embedding->setPlace(place);
     if (embedding->m_host) embedding->watchKeyboard();
+    // Nobody else gives it back from a message to the dialog that has asked.
+    if (!hasWindowManager()) returnKeyboard();
     widget.show();
     return embedding;
 }
@@ -348,7 +366,9 @@ void Embedding::addDialog(QWidget& dialog) {
 }
 
 void Embedding::expectKeyboard() {
-    if (m_watch) m_watch->m_bIsExpected = true;
+    if (!m_watch) return;
+    m_watch->m_bIsExpected = true;
+    if (m_receiver && !hasWindowManager()) giveKeyboard(*m_receiver);
 }
 
 std::optional<QSize> Embedding::sizeOf(std::uintptr_t host) {

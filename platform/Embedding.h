@@ -14,6 +14,9 @@ class QApplication;
 
 namespace platform {
 
+/// Where there is none, nobody gives the keyboard to windows that open.
+bool hasWindowManager();
+
 /// A widget of ours inside a window of another program, or of another part of this one. Windows are
 /// known by the window system's number, places and sizes are in its pixels.
 class Embedding {
@@ -40,6 +43,7 @@ public:
     void addDialog(QWidget& dialog);
     /// When a window of the widget's that has the keyboard is hidden: the window system passes the
     /// keyboard on to the host's window, from where the widget takes it if it had it before.
+    /// Without a window manager it takes it at once.
     void expectKeyboard();
 
     /// Nothing when there is no such window.

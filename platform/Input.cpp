@@ -15,6 +15,8 @@
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QThread>
+#include <QToolBar>
+#include <QToolButton>
 #include <QWindow>
 
 #include <algorithm>
@@ -392,8 +394,11 @@ bool isInMenu(const QWidget* focus) {
     return qobject_cast<const QMenuBar*>(focus) || qobject_cast<const QMenu*>(focus);
 }
 
-bool isPointerOverMenuBar() {
-    return qobject_cast<QMenuBar*>(QApplication::widgetAt(QCursor::pos()));
+QWidget* commandsAt(const QPoint& place) {
+    QWidget* const widget = QApplication::widgetAt(place);
+    const bool isButton =
+        qobject_cast<QToolButton*>(widget) && qobject_cast<QToolBar*>(widget->parentWidget());
+    return isButton || qobject_cast<QMenuBar*>(widget) ? widget : nullptr;
 }
 
 bool isInput(QEvent::Type type) {

@@ -54,11 +54,12 @@ bool isKeyWanted(const QKeyEvent& key);
 /// A widget gets the keyboard by a key, such as Tab, instead of the mouse.
 bool isReachedByKeys(const QEvent& event);
 
-/// Who opens the menu bar in the middle of typing types on when it is left.
+/// Who gives a command in the middle of typing types on afterwards.
 /// @{
-/// The keyboard is with the bar, or with a menu that has been opened by keys.
+/// The keyboard is with the menu bar, or with a menu that has been opened by keys.
 bool isInMenu(const QWidget* focus);
-bool isPointerOverMenuBar();
+/// The menu bar or the toolbar's button at this place of the screen; null for none.
+QWidget* commandsAt(const QPoint& place);
 /// @}
 
 /// Keys, buttons, wheel, touch and pen, and the shortcuts that they trigger.

@@ -26,10 +26,6 @@ const QWidget* findMenuWindow(const QWidget& widget) {
     return owner && qobject_cast<const QDockWidget*>(window) ? owner->window() : window;
 }
 
-QMenuBar* findMenuBar(const QPoint& place) {
-    return qobject_cast<QMenuBar*>(QApplication::widgetAt(place));
-}
-
 /// Gives the keyboard back to the window that had it.
 class KeyboardReturn : public QObject {
 public:
@@ -41,6 +37,8 @@ public:
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override {
         if (m_next && event->spontaneous() && isElsewhere(*event)) settle();
+        // A toolbar's button runs its command first.
+        if (m_next && event->type() == QEvent::MouseButtonRelease) later(&KeyboardReturn::onGiven);
         auto* const widget = qobject_cast<QWidget*>(receiver);
         if (!widget || !widget->isWindow()) return false;
         switch (event->type()) {
@@ -57,7 +55,7 @@ protected:
             break;
         case QEvent::Hide:
             if (widget->windowType() == Qt::Popup)
-                later(&KeyboardReturn::onMenuClosed);
+                later(&KeyboardReturn::onGiven);
             else
                 onHidden(*widget);
             break;
@@ -100,13 +98,13 @@ private:
 
     void onActivated(QWidget& window) {
         QWidget* const last = findLast();
-        QMenuBar* const bar = findMenuBar(QCursor::pos());
-        if (last && last != &window && findMenuWindow(*last) == &window && bar &&
-            bar->window() == &window) {
-            // A click on the menu bar brings its window to the front, which would end the typing in
-            // a floating pane.
+        QWidget* const commands = commandsAt(QCursor::pos());
+        if (last && last != &window && findMenuWindow(*last) == &window && commands &&
+            commands->window() == &window) {
+            // A click on the menu bar or a toolbar brings its window to the front, which would end
+            // the typing in a floating pane.
             m_next = last;
-            bar->setFocus(Qt::MenuBarFocusReason);
+            if (qobject_cast<QMenuBar*>(commands)) commands->setFocus(Qt::MenuBarFocusReason);
         } else if (!m_next || m_next == &window) {
             putLast(window);
         }
@@ -121,7 +119,8 @@ private:
         giveTo(last ? *last : *window.parentWidget()->window());
     }
 
-    void onMenuClosed() {
+    /// A command was given, or none: the menu is closed.
+    void onGiven() {
         const auto* const bar = qobject_cast<QMenuBar*>(QApplication::focusWidget());
         if (QApplication::activePopupWidget() || (bar && bar->activeAction())) return;
         if (m_next && !m_next->isActiveWindow())
@@ -155,12 +154,12 @@ private:
         }
     }
 
-    /// The user does something, and not in a menu.
+    /// The user does something, and gives no command.
     static bool isElsewhere(const QEvent& event) {
         if (QApplication::activePopupWidget()) return false;
         switch (event.type()) {
         case QEvent::MouseButtonPress:
-            return !findMenuBar(static_cast<const QMouseEvent&>(event).globalPosition().toPoint());
+            return !commandsAt(static_cast<const QMouseEvent&>(event).globalPosition().toPoint());
         case QEvent::KeyPress:
         case QEvent::TouchBegin:
         case QEvent::TabletPress:

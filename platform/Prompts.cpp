@@ -233,15 +233,33 @@ public:
     }
 };
 
+/// People type Gear for the Gear.vrk or Gear.VRK that they see in the list.
+QString withFoundExtension(const QString& name, const QDir& folder, const QStringList& patterns) {
+    if (name.isEmpty() || folder.exists(name)) return name;
+    const QFileInfo typed(folder, name);
+    // Of two that differ in their case alone, the one in small letters comes first.
+    const QStringList files =
+        typed.dir().entryList(QDir::Files | QDir::Hidden, QDir::Name | QDir::Reversed);
+    for (const QString& pattern : patterns)
+        for (const QString& file : files)
+            if (const QString extension = file.mid(typed.fileName().size());
+                file.startsWith(typed.fileName()) &&
+                extension.compare(pattern.mid(1), Qt::CaseInsensitive) == 0)
+                return name + extension;
+    return name;
+}
+
 /// Stays open when its answer is refused.
 class RefusingFileDialog : public QFileDialog {
 public:
     using QFileDialog::QFileDialog;
 
+    std::function<void()> completeName;
     std::function<bool()> isAccepted;
 
 protected:
     void accept() override {
+        completeName();
         // The list of matching names stays open when somebody presses Return in the line above it,
         // and takes the keyboard from the next window, be it a question or the one below.
         if (QWidget* const list = QApplication::activePopupWidget()) list->hide();
@@ -315,8 +333,14 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
         dialog.setDirectory(start.path());
         dialog.selectFile(start.fileName());
     }
-    if (auto* const name = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit")))
-        name->setValidator(new WithoutLineBreak(name));
+    auto* const name = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+    if (name) name->setValidator(new WithoutLineBreak(name));
+    dialog.completeName = [&] {
+        if (isSaving || !name) return;
+        const QString file =
+            withFoundExtension(name->text(), dialog.directory(), filters.value(chosen()).patterns);
+        if (file != name->text()) name->setText(file);
+    };
     // The toolkit marks each folder that a typed path goes through, and may still mean one of them
     // when the path is complete.
     if (auto* const list = dialog.findChild<QAbstractItemView*>(QStringLiteral("listView")))
@@ -380,6 +404,26 @@ std::optional<Login> showLoginDialog(const QString& question) {
     return Login{withoutLineBreak(user->text()), asPassword(password->text())};
 }
 
+bool showPrinterDialog(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount) {
+    if (task == PrinterTask::SetUp) {
+        QPageSetupDialog dialog(&printer, ownerOf(owner));
+        return run(dialog) == QDialog::Accepted;
+    }
+    QPrintDialog dialog(&printer, ownerOf(owner));
+    dialog.setMinMax(1, pageCount);
+    dialog.setFromTo(1, pageCount);
+    auto* const pages = dialog.findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));
+    auto* const arePagesNamed = dialog.findChild<QRadioButton*>(QStringLiteral("pagesRadioButton"));
+    if (pages) pages->setValidator(new SemicolonsToCommas(pages));
+    if (run(dialog) != QDialog::Accepted) return false;
+    if (pages && arePagesNamed && arePagesNamed->isChecked()) {
+        // The toolkit takes all pages when it can't read which are wanted.
+        printer.setPageRanges(QPageRanges::fromString(pages->text()));
+        printer.setPrintRange(QPrinter::PageRange);
+    }
+    return true;
+}
+
 // Prompts of worker threads are shown by the thread that has the windows.
 template <class Function>
 auto onWindowThread(const Function& function) {
@@ -406,13 +450,15 @@ Unattended::~Unattended() { g_unattended = m_former; }
 
 bool Unattended::isOn() const { return QThread::currentThread()->loopLevel() == m_loopLevel; }
 
+void Unattended::attend() { m_isAttended |= isOn(); }
+
 const Unattended* Unattended::getScript() {
     const bool isAtWork = g_unattended && g_unattended->isOn() && !g_unattended->m_isTypedWork;
     return isAtWork ? g_unattended : nullptr;
 }
 
 std::optional<PromptAnswer> Unattended::answer(const Prompt& prompt) const {
-    if (!isOn()) return {};
+    if (!isOn() || m_isAttended) return {};
     m_log(prompt.text);
     if (prompt.onReturn) return prompt.onReturn;
     switch (prompt.buttons) {
@@ -461,27 +507,11 @@ PromptAnswer ask(const Prompt& prompt) {
 }
 
 bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount) {
-    if (g_responder) {
-        auto* const responder = dynamic_cast<PrintResponder*>(g_responder);
-        return responder && responder->askForPrinter(printer, task);
-    }
-    if (task == PrinterTask::SetUp) {
-        QPageSetupDialog dialog(&printer, ownerOf(owner));
-        return run(dialog) == QDialog::Accepted;
-    }
-    QPrintDialog dialog(&printer, ownerOf(owner));
-    dialog.setMinMax(1, pageCount);
-    dialog.setFromTo(1, pageCount);
-    auto* const pages = dialog.findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));
-    auto* const arePagesNamed = dialog.findChild<QRadioButton*>(QStringLiteral("pagesRadioButton"));
-    if (pages) pages->setValidator(new SemicolonsToCommas(pages));
-    if (run(dialog) != QDialog::Accepted) return false;
-    if (pages && arePagesNamed && arePagesNamed->isChecked()) {
-        // The toolkit takes all pages when it can't read which are wanted.
-        printer.setPageRanges(QPageRanges::fromString(pages->text()));
-        printer.setPrintRange(QPrinter::PageRange);
-    }
-    return true;
+    auto* const responder = dynamic_cast<PrintResponder*>(g_responder);
+    const bool isAnswered = g_responder ? responder && responder->askForPrinter(printer, task)
+                                        : showPrinterDialog(printer, task, owner, pageCount);
+    if (isAnswered && g_unattended) g_unattended->attend();
+    return isAnswered;
 }
 
 FileAnswer askForFile(const FilePrompt& prompt) {

@@ -122,6 +122,9 @@ public:
     Unattended& operator=(const Unattended&) = delete;
 
     std::optional<PromptAnswer> answer(const Prompt& prompt) const;
+    /// The user has just answered in a dialog that the script has opened for him, and is also told
+    /// what comes of it.
+    void attend();
     /// What happens now is the work of this call of a script; null for the user's.
     static const Unattended* getScript();
     static bool isScriptAtWork() { return getScript(); }
@@ -134,6 +137,7 @@ private:
     const int m_loopLevel;
     Unattended* const m_former;
     bool m_isTypedWork = false;
+    bool m_isAttended = false;
 };
 
 /// While one lives, what the user has been typing is stored: that is his work, also where a script

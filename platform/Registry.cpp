@@ -401,6 +401,12 @@ bool RegistryKey::removeValue(const QString& name) const {
     return registry.change(m_machine, keyFolder(m_machine, m_path), name, std::nullopt);
 }
 
+bool RegistryKey::isSaved() const {
+    Registry& registry = Registry::instance();
+    const std::lock_guard lock(registry.mutex);
+    return registry.at(m_machine, keyFolder(m_machine, m_path)).unsaved.empty();
+}
+
 RegistryBatch::RegistryBatch() {
     const std::lock_guard lock(Registry::instance().mutex);
     ++Registry::instance().batches;

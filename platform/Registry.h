@@ -62,6 +62,8 @@ public:
     bool setValue(const QString& name, const RegistryValue& value) const;
     /// False also when there is no such value.
     bool removeValue(const QString& name) const;
+    /// False while values here wait that a batch couldn't save. They hold until the program ends.
+    bool isSaved() const;
 
 private:
     RegistryKey(bool machine, QString path) : m_machine(machine), m_path(std::move(path)) {}

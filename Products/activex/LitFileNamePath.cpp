@@ -68,6 +68,7 @@ void CLitFileNamePath::Open(const QString& address) {
     const QString path = m_folder ? *m_folder + u'/' + name : QString();
     m_download->m_transfer = LitMake<CLitHttpDownload>(source, path);
     m_download->m_transfer->m_isReadable = &CLitIO::IsReadableExtension;
+    m_download->m_transfer->m_bTakesPages = CLitIO::MayBePage(source.GetExtension());
     GetDownloadThreads().start([download = m_download] { download->Run(); });
     m_timer.start();
 }

@@ -217,7 +217,7 @@ CtrellaneEmbeddedCtrl::PackDocument(const Document& document) const {
     const LitViewForCopy view(*core);
     // The file of the document keeps the values that nobody defines.
     const QScopedValueRollback unasked(core->GetPropertyManager()->m_bLosesUnasked, true);
-    const bool isSaved = core->GetSceneManager()->SavePackage(file, package, io.GetPassword());
+    const bool isSaved = core->GetSceneManager()->SavePackage({}, package, io.GetPassword());
     io.SetVersionHistory(history);
     if (isSaved) return LitPackedDocument::FromFile(package);
     return isXml ? std::nullopt : LitPackedDocument::FromFile(file);

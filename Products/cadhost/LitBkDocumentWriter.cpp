@@ -242,7 +242,7 @@ bool CLitBkDocumentWriter::WriteFiles(const QString& path, const CLitDBRoot& doc
     const QString geometry = folder.filePath(QString::fromUtf16(LIT_ENTRY_GEOMETRY));
     CLitVRKWriter writer;
     writer.SetPassword(m_task.m_password);
-    writer.SetMayReplace(m_task.m_mayReplace);
+    writer.SetMayReplace([this](const auto&) { return m_task.m_mayReplace(); });
     return folder.isValid() && document.m_pDocument->save(xml) &&
            scene.SaveGeometryFile(target, geometry, true) &&
            writer.Write(target, geometry, xml, {});

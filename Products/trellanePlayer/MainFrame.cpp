@@ -7,6 +7,7 @@
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitDownloads.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/package/LitLinkedPackages.h"
@@ -40,6 +41,19 @@ constexpr int TEXT_REPLACE_ANIMATION = 75113;
 
 bool IsPicture(const QString& path) {
     return CLitIO::IsImageFileExtension(path) || CLitVectorImageManager::IsVectorImageFile(path);
+}
+
+/// Empty for none. One that was saved as several files is opened by the file that leads to the
+/// others. Without any, views or an animation for the open one, which may have their pictures with
+/// them.
+QString FindDocument(const QStringList& paths) {
+    for (const QString& extension :
+         {GetProjectExtension(), GetDocumentXmlExtension(), GetPackageExtension(),
+          QStringLiteral("xml"), GetGeometryExtension(), GetShortGeometryExtension(),
+          GetViewsExtension(), GetScenarioExtension()})
+        for (const QString& path : paths)
+            if (CLitIO::GetExtension(path).toLower() == extension) return path;
+    return {};
 }
 
 } // namespace
@@ -118,8 +132,10 @@ void CMainFrame::TellOfChanges() {
     const QString path = GetDocumentPath();
     const QStringList lost =
         lostParts.text(path).value_or(QString()).split(u'\n', Qt::SkipEmptyParts);
-    const LitChangedParts present = TellOfChangedParts(*GetVornic(), {m_formerSizes[path], lost});
-    m_formerSizes[path] = present.m_formerSizes;
+    QStringList& formerSizes = m_formerSizes[path];
+    const LitChangedParts present = TellOfChangedParts(*GetVornic(), {formerSizes, lost});
+    formerSizes << present.m_formerSizes;
+    formerSizes.removeDuplicates();
     if (present.m_lost.isEmpty() && !lost.isEmpty())
         lostParts.removeValue(path);
     else if (present.m_lost != lost)
@@ -188,10 +204,12 @@ void CMainFrame::dropEvent(QDropEvent* event) {
 
 void CMainFrame::OnFilesDropped(const QStringList& paths) {
     activateWindow();
+    // A document takes the place of the open one, and only one can.
+    const QString document = FindDocument(paths);
+    if (!document.isEmpty()) return OpenDocument(document, true);
     QStringList pictures = paths;
     pictures.removeIf(std::not_fn(IsPicture));
     if (GetView() && !pictures.isEmpty()) return InsertPictures(pictures);
-    // A document takes the place of the open one, and only one can.
     OpenDocument(paths.first(), true);
 }
 

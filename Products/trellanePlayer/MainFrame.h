@@ -38,6 +38,7 @@ protected:
     bool IsDocumentKept() const override { return true; }
     void OnPathChanged() override { UpdateTitle(); }
     void OnDocumentOpened() override;
+    void OnPartsLoaded() override { TellOfChanges(); }
     bool eventFilter(QObject* object, QEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;

@@ -53,7 +53,7 @@ public:
         QElapsedTimer unchanged;
         for (;;) {
             const QImage now = Grab();
-            if (now == finished) return;
+            if (AreAlike(now, finished)) return;
             if (now != picture || !IsSeen(now)) {
                 picture = now;
                 unchanged.start();
@@ -82,6 +82,15 @@ private:
             .grabWindow(0, size.width() * 2 / 3, size.height() * 5 / 8, size.width(),
                         size.height() * 9 / 16)
             .toImage();
+    }
+    /// Drawn again, the same picture may differ in a pixel or two.
+    static bool AreAlike(const QImage& a, const QImage& b) {
+        if (a.size() != b.size()) return false;
+        int different = 0;
+        for (int y = 0; y < a.height(); ++y)
+            for (int x = 0; x < a.width(); ++x)
+                different += a.pixel(x, y) != b.pixel(x, y);
+        return different < a.width() * a.height() / 1000;
     }
     static bool IsSeen(const QImage& image) {
         int blue = 0, all = 0;

@@ -324,7 +324,7 @@ bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& ma
         progress.Draw(++done / float(markers.size()), marker->GetLabel());
         MoveUnseen(float(marker->GetTime()));
         marker->SetThumbnail(
-            core.GetViewportManager()->CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT, true));
+            core.GetViewportManager()->CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
     }
     MoveUnseen(present);
     return !isStopped;

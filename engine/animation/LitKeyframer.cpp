@@ -101,9 +101,10 @@ void CLitKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, float
     {
         // What a track's value brings about in other properties is nobody's edit.
         const Switched noKeys(m_bAutoKey, false);
-        // What is hidden can still be looked at in dialogs, but not while everything moves.
+        // What is off can still be looked at in dialogs, but not while everything moves. Hidden
+        // parts aren't off: others may be fastened to them.
         for (const LitRef<CLitModifiable>& object : changing)
-            if (object->IsAnimated() && (object->IsShown() || !m_bPlaying))
+            if (object->IsAnimated() && (object->CLitModifiable::IsShown() || !m_bPlaying))
                 object->ApplyTimeChange(oldTime, newTime);
     }
     Send(&CLitIObsKeyframer::OnObjectsUpdated, this, newTime);

@@ -83,8 +83,8 @@ public:
     /// Goes back to where playback started.
     virtual void StopAndRewind();
     /// For objects that end a playback with a value they get from it: pauses at a frame as soon as
-    /// the present time change is over, in reverse as soon as it gets there. While nothing plays,
-    /// nothing happens.
+    /// the present time change is over, in reverse as soon as it gets there. Nothing happens while
+    /// nothing plays, nor where playback begins.
     void PauseAt(std::int32_t frame);
     /// Ends playback at the present whole frame.
     void Interrupt();

@@ -395,13 +395,7 @@ void CLitKeyframer::Stop(bool keepStopFrame) {
 }
 
 void CLitKeyframer::PauseAt(std::int32_t frame) {
-    if (!m_bPlaying) return;
-    if (m_bInTimeChange) {
-        m_nPauseFrame = std::max({frame, m_nPauseFrame, 0});
-        return;
-    }
-    m_fTime = float(std::max(frame, 0));
-    Stop(true);
+    if (m_bPlaying && m_bInTimeChange) m_nPauseFrame = std::max({frame, m_nPauseFrame, 0});
 }
 
 void CLitKeyframer::StopAndRewind() {

@@ -21,8 +21,9 @@ CLitMotions::CLitMotions(const CLitModifiableSet& objects) {
     for (const LitRef<CLitModifiable>& object : objects) {
         changes.clear();
         if (FollowsKeysAlone(*object)) {
+            // A curve swings before and after it changes.
             for (const auto& [id, track] : object->GetTracks())
-                track->AppendChanges(changes);
+                track->AppendChanges(changes, track->IsCubic() ? 1 : 0);
             std::sort(changes.begin(), changes.end());
         } else {
             changes.emplace_back(0, std::numeric_limits<std::int32_t>::max());

@@ -119,15 +119,14 @@ LitRef<CLitProperty> CLitTrack::GetValueAt(float time) {
     return key ? key->GetValue() : nullptr;
 }
 
-void CLitTrack::AppendChanges(std::vector<std::pair<std::int32_t, std::int32_t>>& spans) {
+void CLitTrack::AppendChanges(std::vector<std::pair<std::int32_t, std::int32_t>>& spans,
+                              std::size_t margin) const {
     if (IsEmpty()) return;
     std::vector<std::pair<std::int32_t, const CLitProperty*>> values;
     if (const CLitProperty* neutral = GetNeutralValue()) values.emplace_back(0, neutral);
     for (const auto& [time, key] : m_keys->GetKeys())
         values.emplace_back(time, key->GetValue());
 
-    // A curve swings before and after it changes.
-    const std::size_t margin = IsCubic() ? 1 : 0;
     for (std::size_t i = 1; i < values.size(); ++i) {
         if (HaveSameValue(*values[i - 1].second, *values[i].second)) continue;
         spans.emplace_back(values[i - 1 - std::min(margin, i - 1)].first,

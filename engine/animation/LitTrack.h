@@ -55,8 +55,12 @@ public:
     void SetOfAnimation();
     /// @}
 
-    /// Appends the spans of frames in which the value doesn't stay the same.
-    void AppendChanges(std::vector<std::pair<std::int32_t, std::int32_t>>& spans);
+    /// The value between two keys follows from four.
+    bool IsCubic();
+    /// Appends the spans of frames from keys to next ones with another value, and `margin` keys
+    /// more on either side.
+    void AppendChanges(std::vector<std::pair<std::int32_t, std::int32_t>>& spans,
+                       std::size_t margin = 0) const;
     /// Null without keys.
     LitRef<CLitProperty> GetValueAt(float time);
     /// Gives the owner the value at the new time. While playing forward, values that stay as they
@@ -66,8 +70,6 @@ public:
 private:
     class NeutralKey;
 
-    /// The value between two keys follows from four.
-    bool IsCubic();
     /// What the owner's neutral value adds to the keys; null when there is a key at frame 0.
     CLitProperty* GetNeutralValue() const;
     /// Whether the value can't have changed between two times.

@@ -176,6 +176,8 @@ void CLitKBOMManager::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes)
 
 bool CLitKBOMManager::HasColumnPropertyChanged(const CLitPropertyMap& changes) const {
     const auto isShown = [&changes](const QString& key) {
+        // What is measured on a part follows its place and that of each group above it.
+        if (key.startsWith(u"Actor.Prop.")) return true;
         // A line without a name of its own is described by its first part's.
         return IsPropertyChanged(changes, key == LIT_BOM_DESCRIPTION ? QStringView(u"Actor.Name")
                                                                      : QStringView(key));

@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitCadPart.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -15,19 +16,6 @@
 
 namespace {
 
-bool IsPart(const CLitKAssyGroup& group) {
-    constexpr std::int32_t CAD_PART = 1;
-    return group.GetNodeType() == CAD_PART;
-}
-
-/// In which the solid lies, or null. Others may have joined a part in its document.
-CLitKAssyGroup* FindPart(const CLitKAssyGroup& solid) {
-    for (CLitAssyGroup* above = solid.GetParent(); above; above = above->GetParent())
-        if (CLitKAssyGroup* const group = above->AsKGroup(); group && group->GetNodeType() != 0)
-            return IsPart(*group) ? group : nullptr;
-    return nullptr;
-}
-
 bool HaveOneNumber(const std::vector<CLitActor*>& solids) {
     return !solids.empty() && !solids.front()->GetBomId().isEmpty() &&
            std::ranges::all_of(solids, [&solids](const CLitActor* solid) {
@@ -40,7 +28,7 @@ std::vector<CLitActor*> ListSolids(CLitKAssyGroup& part) {
     part.CollectActors(solids);
     // Hidden ones may have been left out.
     std::erase_if(solids, [&part](const CLitActor* solid) {
-        return solid->IsSpecialActor() || FindPart(*solid) != &part ||
+        return solid->IsSpecialActor() || LitFindCadPart(*solid) != &part ||
                (solid->GetBomId().isEmpty() && solid->GetVisibilityAtRest() == LIT_INVISIBLE);
     });
     return solids;
@@ -71,12 +59,12 @@ QString GetText(const CLitKAssyGroup& part, QStringView key) {
 } // namespace
 
 CLitKAssyGroup* LitNumberedParts::Find(const CLitKAssyGroup& solid) {
-    CLitKAssyGroup* const part = FindPart(solid);
+    CLitKAssyGroup* const part = LitFindCadPart(solid);
     return part && HasOneNumber(*part) ? part : nullptr;
 }
 
 bool LitNumberedParts::Counts(const CLitKAssyGroup& object) {
-    CLitKAssyGroup* const part = FindPart(object);
+    CLitKAssyGroup* const part = LitFindCadPart(object);
     if (!part) return true;
     const auto [met, isFirst] = m_met.try_emplace(part);
     if (isFirst) met->second = HasOneNumber(*part);
@@ -111,9 +99,9 @@ CLitSelection::ObjectSet LitNumberedParts::FindOwners(const CLitSelection::Objec
     for (const LitRef<CLitModifiable>& object : selected) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
         const bool isCounted = group && !group->IsSpecialActor();
-        CLitKAssyGroup* const part = !isCounted       ? nullptr
-                                     : IsPart(*group) ? group
-                                                      : FindPart(*group);
+        CLitKAssyGroup* const part = !isCounted             ? nullptr
+                                     : LitIsCadPart(*group) ? group
+                                                            : LitFindCadPart(*group);
         if (CLitKAssyGroup* const whole = isCounted ? findWhole(*group) : nullptr)
             owners.insert(LitRef<CLitModifiable>(whole));
         else if (part && !part->GetBomId().isEmpty() && group->GetBomId().isEmpty())
@@ -125,9 +113,26 @@ CLitSelection::ObjectSet LitNumberedParts::FindOwners(const CLitSelection::Objec
 }
 
 CLitKAssyGroup& LitNumberedParts::FindOwner(CLitKAssyGroup& group) {
-    if (!IsPart(group) || !group.GetBomId().isEmpty()) return group;
+    if (!LitIsCadPart(group) || !group.GetBomId().isEmpty()) return group;
     const std::vector<CLitActor*> solids = ListSolids(group);
     return HaveOneNumber(solids) ? *solids.front() : group;
+}
+
+CLitKAssyGroup& LitNumberedParts::FindNumbered(CLitKAssyGroup& group) {
+    for (CLitAssyGroup* above = &FindOwner(group); above; above = above->GetParent())
+        if (CLitKAssyGroup* const numbered = above->AsKGroup();
+            numbered && !numbered->GetBomId().isEmpty())
+            return *numbered;
+    return group;
+}
+
+CLitActor* LitNumberedParts::FindAlike(CLitKAssyGroup& part) {
+    if (!LitIsCadPart(part)) return nullptr;
+    std::vector<CLitActor*> solids;
+    part.CollectActors(solids);
+    std::erase_if(solids, [](const CLitActor* solid) { return solid->IsSpecialActor(); });
+    const bool isOne = solids.size() == 1 && solids[0]->GetDisplayName() == part.GetDisplayName();
+    return isOne ? solids[0] : nullptr;
 }
 
 void LitNumberedParts::RenameAlike(CLitPropertyMap& changes) {
@@ -141,15 +146,11 @@ void LitNumberedParts::RenameAlike(CLitPropertyMap& changes) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
         const auto* const name = findName(object);
         if (!name || !group || group->IsSpecialActor()) continue;
-        CLitKAssyGroup* const part = IsPart(*group) ? group : FindPart(*group);
-        if (!part || part->GetDisplayName() != group->GetDisplayName()) continue;
-        std::vector<CLitActor*> solids;
-        part->CollectActors(solids);
-        std::erase_if(solids, [](const CLitActor* solid) { return solid->IsSpecialActor(); });
-        if (solids.size() != 1) continue;
-        CLitKAssyGroup* const other = group == part ? solids.front() : part;
-        if (!findName(other) && other->GetDisplayName() == group->GetDisplayName())
-            changes.SetProperty(other, LitClone(*name));
+        CLitKAssyGroup* const part = LitIsCadPart(*group) ? group : LitFindCadPart(*group);
+        CLitActor* const solid = part ? FindAlike(*part) : nullptr;
+        if (!solid || (group != part && group != solid)) continue;
+        CLitKAssyGroup* const other = group == part ? solid : part;
+        if (!findName(other)) changes.SetProperty(other, LitClone(*name));
     }
 }
 
@@ -163,6 +164,6 @@ QString LitNumberedParts::GetNameOfWhole(const CLitKAssyGroup& part) {
 QString LitNumberedParts::GetNameOf(const CLitKAssyGroup& object) {
     static const QRegularExpression s_counted(QStringLiteral("-body-\\d+$"));
     const QString name = object.GetDisplayName();
-    const CLitKAssyGroup* const part = name.contains(s_counted) ? FindPart(object) : nullptr;
+    const CLitKAssyGroup* const part = name.contains(s_counted) ? LitFindCadPart(object) : nullptr;
     return part ? GetNameOfWhole(*part) : name;
 }

@@ -6,6 +6,7 @@
 
 #include <map>
 
+class CLitActor;
 class CLitKAssyGroup;
 class CLitPropertyMap;
 
@@ -22,12 +23,18 @@ public:
     static CLitSelection::ObjectSet FindOwners(const CLitSelection::ObjectSet& selected);
     /// What has the group's number: a solid in it if all have the same one, or the group itself.
     static CLitKAssyGroup& FindOwner(CLitKAssyGroup& group);
+    /// The same, or the nearest group around it that has a number: it may have been given to the
+    /// component that consists of the part, or to an assembly. The group itself if none has one.
+    static CLitKAssyGroup& FindNumbered(CLitKAssyGroup& group);
     /// Of a part of several solids. Where instances have names of their own, that of their
     /// component tells what they are, unless somebody has renamed this one.
     static QString GetNameOfWhole(const CLitKAssyGroup& part);
     /// Its own, or that of its part for a solid that was only counted: "Lid-body-2" is a "Lid".
     static QString GetNameOf(const CLitKAssyGroup& object);
-    /// A part and its only solid that have the same name keep that in common when one is renamed.
+    /// The only solid of a part from CAD if both have the same name: people see one thing. Null for
+    /// all else.
+    static CLitActor* FindAlike(CLitKAssyGroup& part);
+    /// Such a part and its solid keep their name in common when one is renamed.
     static void RenameAlike(CLitPropertyMap& changes);
 
 private:

@@ -291,7 +291,11 @@ sglRef<sglGeode> CLitActorFactory::LoadLooseGeometry(CLitVornic& core, const QSt
     const auto factory = LitMake<CLitActorFactory>();
     factory->SetVornic(&core);
     const auto carrier = LitMake<CLitActor>(&core);
-    factory->LoadGeometry(*carrier, value, context);
+    const bool isOwn =
+        context.m_geometryFile.isEmpty() && SplitGeometryReference(value).m_file.isEmpty();
+    // Nobody looks for it again.
+    if (!factory->LoadGeometry(*carrier, value, context) && isOwn && core.GetIOManager())
+        core.GetIOManager()->SetIncomplete(true);
     FitToNumbers(*carrier, 1);
     return carrier->GetGeometryGeode();
 }

@@ -6,8 +6,10 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/geometry/LitNewId.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitDummy.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/scene/group/LitNamesakes.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelectionHotSpot.h"
@@ -20,6 +22,9 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropVect.h"
 #include "Fennix/services/LitXmlLog.h"
 
@@ -116,9 +121,15 @@ public:
         CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
         if (context.m_pParentGroup) {
             FollowProduct(*m_pVornic, element, context);
-            if (context.m_bLoadGeometry) NameAfterProduct(*context.m_pParentGroup, element);
-            NameBesideOthers(*m_pVornic, element, *context.m_pParentGroup, context);
-            LoadChildren(element, context.m_pParentGroup, created, attach, context);
+            CLitAssyGroup& group = *context.m_pParentGroup;
+            // What joins others in a group isn't all of it.
+            const LitRef<CLitKAssyGroup> product =
+                group.HasChildren() ? nullptr : ReadWhole(element, context);
+            if (product) TakeUserProperties(*product, group);
+            if (context.m_bLoadGeometry) NameAfterProduct(group, element);
+            NameBesideOthers(*m_pVornic, element, group, context);
+            LoadChildren(element, &group, created, attach, context);
+            if (product && TakesLook(group)) HandDownLook(*product, group);
             return true;
         }
         CLitAssyRoot* const root = server.GetRoot(context.m_rootName);
@@ -137,6 +148,57 @@ public:
         LoadChildren(element, root, created, attach, context);
         return true;
     }
+
+private:
+    /// What the product says of itself as a whole.
+    LitRef<CLitKAssyGroup> ReadWhole(const XmlElement& root, CLitLoadContext& context) const {
+        auto product = LitMake<CLitKAssyGroup>(m_pVornic);
+        AddUserProperties(root, *product, context);
+        product->LoadNeutral(root, {m_pVornic->GetObjGlobalServer(), product.get(), &context});
+        LitApplyNeutralValues(*product);
+        return product;
+    }
+
+    /// Such as its number. The group keeps its own; none of the others becomes one, since the next
+    /// version of the product may have others.
+    static void TakeUserProperties(const CLitKAssyGroup& product, CLitAssyGroup& group) {
+        for (const auto& [id, value] : product.GetMetaProperties())
+            if (!group.HasNeutralProperty(id)) group.AddMetaProperty(value);
+    }
+
+    /// Products that older documents link go on looking as they do there.
+    bool TakesLook(CLitAssyGroup& group) const {
+        const auto mark = LitMake<CLitPropNumerical<std::uint32_t>>(u"Assy.TakesLook");
+        const CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
+        if (demand && demand->m_pInserted == &group) {
+            mark->SetValue(1);
+            group.SetNeutralValue(mark.get());
+        }
+        return group.GetInstanceOfPath().isEmpty() || group.HasNeutralProperty(mark->GetID());
+    }
+
+    /// The look of a group around the product would also cover what its parts have been given.
+    static void HandDownLook(const CLitKAssyGroup& product, CLitAssyGroup& group) {
+        const CLitColor& whole = product.GetOwnColor();
+        const auto give = [](CLitAssyGroup& child, const auto& value) {
+            child.SetNeutralValue(value.get());
+            child.ResetToNeutral(value->GetID());
+        };
+        for (CLitAssyNode& node : group.GetChildren()) {
+            CLitAssyGroup* const child = node.AsGroup();
+            if (!child || !LitTakesLook(*child)) continue;
+            if (whole.m_bDefined && child->GetGiven(LitLook::COLOR) == 0) {
+                const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+                color->SetValue(whole);
+                give(*child, color);
+            }
+            if (whole.m_nAlpha < 255 && child->GetGiven(LitLook::OPACITY) == 0) {
+                const auto opacity = LitMake<CLitPropUChar>(u"Actor.Alpha");
+                opacity->SetValue(std::uint8_t((child->GetAlpha() * whole.m_nAlpha + 127) / 255));
+                give(*child, opacity);
+            }
+        }
+    }
 };
 
 const LitFactoryRegistrar<CLitAssyRootFactory> s_root{"CLitAssyRoot"};
@@ -149,6 +211,11 @@ public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
                 CLitLoadContext& context) override {
         const auto group = LitMake<CLitKAssyGroup>(m_pVornic);
+        if (const XmlElement said = element.child("Neutral").child(LIT_OF_PRODUCT)) {
+            AddUserProperties(said, *group, context);
+            LoadValues(said, *group, context);
+            group->SetNeutralSet(nullptr);
+        }
         group->SetName(XmlGetAttribute(element, "Ident"));
         group->StoreNodeType(XmlGetIntAttribute(element, "NodeType"));
         group->SetUpdateEnabled(context.m_bModifiable);

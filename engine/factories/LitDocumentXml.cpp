@@ -53,6 +53,8 @@ constexpr const char* RESTS_AS_LEFT = "RestsAsLeft";
 constexpr const char* KNOWS_PRODUCTS = "KnowsProducts";
 /// Extensions of the files beside the document without which it isn't whole.
 constexpr const char* FILES_BESIDE = "FilesBeside";
+/// CLitKObjGlobalServer::GetOrderOfViews
+constexpr const char* ORDER_OF_VIEWS = "OrderOfViews";
 
 /// What a section needs stands before it: user properties before the objects that have them, paper
 /// size and units before the objects that are measured in them, objects before the views that list
@@ -271,13 +273,16 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         return false;
     }
     LitDocumentVersionScope version(root, m_pVornic);
-    if (m_pVornic->GetDocumentVersion() > LIT_DOCUMENT_VERSION)
+    CLitIOManager* const io = m_pVornic->GetIOManager();
+    if (m_pVornic->GetDocumentVersion() > LIT_DOCUMENT_VERSION) {
         CLitXmlLog::Instance().WriteMessage(QStringLiteral("%1 was written by a later version (%2)")
                                                 .arg(path, XmlGetAttribute(root, "Version")));
+        // Its objects may have values that are new.
+        if (io) io->SetUndefinedValues();
+    }
     if (context.m_path.isEmpty()) context.m_path = path;
     context.m_filesBeside = XmlGetAttribute(root, FILES_BESIDE).split(u' ');
 
-    CLitIOManager* const io = m_pVornic->GetIOManager();
     if (context.m_bAsDocument) {
         version.Keep();
         m_removedNodes = XmlDocument();
@@ -292,9 +297,15 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
         }
         if (CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager())
             loader->m_bKnowsProducts = XmlGetAttribute(root, KNOWS_PRODUCTS) == u"1";
+        m_orderOfViews = XmlGetAttribute(root, ORDER_OF_VIEWS).split(u'#', Qt::SkipEmptyParts);
     }
     if (io) LitFindMovedFiles(root, path, *io, context.m_bAsDocument);
     const bool isLinked = context.m_pParentGroup;
+    if (CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
+        loader && isLinked)
+        loader->GetEditedProducts().SetFileIdent(
+            context.m_pParentGroup->GetAbsoluteInstanceOfPath(),
+            XmlGetAttribute(root, "FileIdent"));
     const double frameScale = JoinTimeline(root, *m_pVornic, context);
     KeepRealSize(root, *m_pVornic, context);
     context.m_quantities.SetFrameScale(frameScale);
@@ -356,6 +367,8 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     if (const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
         loader && loader->m_bKnowsProducts)
         root.setAttribute(KNOWS_PRODUCTS, "1");
+    if (!context.m_bEmbed && !m_orderOfViews.isEmpty())
+        root.setAttribute(ORDER_OF_VIEWS, m_orderOfViews.join(u'#'));
     if (io) {
         std::vector<QString> references;
         scene->CollectFileReferences(references, false);

@@ -55,6 +55,12 @@ public:
     bool IsNameOfInstance(const QString& name) const { return m_instanceNames.contains(name); }
     /// The document itself was read with an object of that name beside its tree.
     bool IsOwnName(const QString& name) const { return m_ownNames.contains(name); }
+    /// Names of the views that came with sub-assemblies' documents, in the order that somebody has
+    /// given them in this one; empty while they stand as in the tree.
+    /// @{
+    const QStringList& GetOrderOfViews() const { return m_orderOfViews; }
+    void SetOrderOfViews(const QStringList& names) { m_orderOfViews = names; }
+    /// @}
     /// Second pass over everything that the context has noted.
     void ResolveObjects(CLitLoadContext& context);
     /// Reads the "Server" sections of a document in the order in which they need each other.
@@ -100,4 +106,5 @@ private:
     // LIT_REMOVED_NODES of the document itself, as it was read.
     platform::XmlDocument m_removedNodes;
     std::uint64_t m_nElementsRead = 0;
+    QStringList m_orderOfViews;
 };

@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/interaction/editing/LitTextEdit.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitIHotSpot.h"
@@ -95,7 +96,7 @@ CLitSensor* CLitKSelectionManager::GetCursorOwner() const {
 std::optional<int> CLitKSelectionManager::ChooseCursor() const {
     const LitInteraction& state = *m_interaction;
     const auto* const group = dynamic_cast<CLitKAssyGroup*>(GetActiveSensor());
-    if (GetTextEditing() && group && group == GetSingleSelectedGroup()) return CURSOR_TEXT;
+    if (state.m_textEdit && group == &state.m_textEdit->GetEditedActor()) return CURSOR_TEXT;
     if (!m_bRedlineMode && IsOverGroundRim()) return CURSOR_GROUND_TURN;
     if (state.m_objectDrag) return GetDragCursor(m_nDragMode);
     if (state.m_manipulator) return GetGizmoCursor(*state.m_manipulator);

@@ -1,6 +1,5 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
-#include "engine/interaction/editing/LitTextEdit.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitViewport.h"
@@ -19,8 +18,6 @@ void CLitKSelectionManager::SetConstraintServer(CLitGizmoFactory* factory) {
 }
 
 bool CLitKSelectionManager::RefreshSelection() {
-    const std::shared_ptr<LitTextEdit> edit = m_interaction->m_textEdit;
-    if (edit && &edit->GetEditedActor() != GetSingleSelectedGroup()) edit->ValidateTextEdit();
     const bool wasDragging = ClearGizmos();
     if (CLitGizmoFactory* const factory = GetConstraintServer())
         for (const LitRef<CLitGizmo>& gizmo : factory->CreateForSelection(GetSeenGroups()))

@@ -5,6 +5,7 @@
 #include "engine/interaction/editing/LitTextEdit.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitIsPulsing.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -108,15 +109,21 @@ void CLitKSelectionManager::RestartPulseTimer() {
 }
 
 // Pulses stay while the animation waits for the user, and at their own key.
-void CLitKSelectionManager::OnTimeChanged(CLitObject*, float time) {
+void CLitKSelectionManager::OnTimeChanged(CLitObject*, float) {
     static const std::int32_t s_nPulse = CLitPropIDServer::Instance().GetID(u"Actor.Pulse");
     ClearGhosts();
     const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
     if (keyframer && keyframer->HasStopFrame()) return;
-    for (const auto& actor : LitPulsingActors::List(m_pulsingActors.GetActors())) {
-        const CLitTrack* const track = actor->GetTrack(s_nPulse);
-        if (!track || !track->GetKeyMap() || !track->GetKeyMap()->HasKey(std::int32_t(time)))
+    for (const auto& actor : LitPulsingActors::List(m_pulsingActors.GetActors()))
+        if (!actor->GetTrack(s_nPulse) || !LitIsToPulse(*actor))
             m_pulsingActors.Remove(actor.get());
+    if (!keyframer) return;
+    // Between two keys the mode stays, so nobody sets it again.
+    for (const LitRef<CLitModifiable>& object : keyframer->GetAnimatedObjects()) {
+        auto* const actor =
+            object->GetTrack(s_nPulse) ? dynamic_cast<CLitActor*>(object.get()) : nullptr;
+        if (actor && LitIsToPulse(*actor) && !LitIsPulsing(*actor))
+            m_pulsingActors.Add(actor, actor->GetPulsePeriod());
     }
 }
 

@@ -10,6 +10,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitQueryManager.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/values/LitLink.h"
 
 #include <QScopeGuard>
@@ -25,6 +26,11 @@ constexpr std::uint32_t MANIPULATOR_HOLD_TIME = 500;
 constexpr int GROUND_BAND_SIDE = 15;
 
 constexpr Qt::KeyboardModifiers COMBINING_KEYS = Qt::ControlModifier | Qt::ShiftModifier;
+
+bool IsStep(const CLitLink& link) {
+    const LitURIScheme scheme = CLitURI(link.m_strValue).GetScheme();
+    return scheme == LIT_SCHEME_NEXT || scheme == LIT_SCHEME_PREVIOUS;
+}
 
 } // namespace
 
@@ -173,13 +179,19 @@ void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
 
 // The link of a hot spot comes before the actor's own, and lets the click select too.
 bool CLitKSelectionManager::FollowClickedLink(CLitActor& actor) {
-    const CLitIHotSpot* const hotSpot = GetViewport()->FindHotSpot(actor);
-    if (hotSpot && hotSpot->GetLink().IsDefined()) {
-        const CLitLink link = hotSpot->GetLink();
+    const LitRef<CLitViewport> viewport(GetViewport());
+    const CLitIHotSpot* const hotSpot = viewport->FindHotSpot(actor);
+    const bool isOfHotSpot = hotSpot && hotSpot->GetLink().IsDefined();
+    const CLitLink link = isOfHotSpot ? hotSpot->GetLink() : actor.GetLink();
+    // Quick clicks on a button that stays in its place are as many steps.
+    const bool isStepButton = actor.Is2dOverlay() && IsStep(link);
+    if (isOfHotSpot) {
         if (m_pVornic->GetLinkManager()) m_pVornic->GetLinkManager()->Activate(link);
-        return !GetViewport();
+    } else if (!actor.FollowLink()) {
+        return false;
     }
-    if (!actor.FollowLink()) return false;
+    viewport->EndClick(isStepButton);
+    if (isOfHotSpot) return !GetViewport();
     RefreshSelection();
     return true;
 }
@@ -198,7 +210,10 @@ void CLitKSelectionManager::SelectPicks(Actors picks, Qt::KeyboardModifiers keys
         *selection += *picked;
     } else {
         *selection -= *picked;
-        if (IsAssemblyModeEffective()) *selection -= *ToAssemblyLevel(*picked);
+        if (IsAssemblyModeEffective())
+            for (const CLitActor* const actor : picks)
+                for (CLitAssyGroup* group = actor->GetParent(); group; group = group->GetParent())
+                    selection->Remove(group);
     }
 
     // The ground lies under most of the picture: only a band that catches nothing else selects it.

@@ -1,9 +1,14 @@
 #include "engine/paper/LitPaperOutputManager.h"
 
+#include "engine/animation/LitTrack.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/LitIPaperText.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/document/LitPaperServer.h"
 #include "engine/settings/preferences/LitSetting.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
@@ -11,9 +16,12 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitReadingState.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace {
 
@@ -42,6 +50,28 @@ QRectF FitPaperToWindow(const QSizeF& paper, const CLitViewport& viewport) {
     return {QPointF(panX - (visible.width() - paper.width()) / 2,
                     panY - (visible.height() - paper.height()) / 2),
             visible};
+}
+
+/// The right edge of a panel where it stands furthest to the right. What an animation moves may
+/// come from beside the sheet: there it lies apart from its leftmost place.
+float FindRightmost(const CLit2dWidgetPanel& panel) {
+    static const std::int32_t s_nLeft = CLitPropIDServer::Instance().GetID(u"Widget.Left");
+    CLitTrack* const track = panel.GetTrack(s_nLeft);
+    std::set<float> places;
+    const auto add = [&](std::int32_t time) {
+        const LitRef<CLitProperty> value = track->GetValueAt(float(time));
+        if (const auto* const left = dynamic_cast<const CLitPropNumerical<float>*>(value.get()))
+            places.insert(left->GetValue());
+    };
+    if (track && !track->IsEmpty()) {
+        add(0);
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+            add(time);
+    }
+    if (places.empty()) return panel.GetRight();
+    const float least = *places.begin(), width = panel.GetWidth();
+    std::erase_if(places, [=](float left) { return left > least && left >= least + width; });
+    return *places.rbegin() + width;
 }
 
 } // namespace
@@ -108,7 +138,7 @@ QSizeF CLitPaperOutputManager::GetPaperSize() const {
     if (m_capturePaper) return *m_capturePaper;
     const CLitViewport* const main = m_pVornic->GetMainViewport();
     if (main && !main->GetSize().isEmpty() && GetPaperFormatId() == CLitPaperServer::VIEWPORT)
-        return {float(main->GetAspect() * GetHeight()), GetHeight()};
+        return {float(std::max(main->GetAspect(), m_dTakenAspect) * GetHeight()), GetHeight()};
     return GetOrientedSize();
 }
 
@@ -157,7 +187,49 @@ bool CLitPaperOutputManager::UpdatePaperFormat() {
 
 // Viewports
 
+void CLitPaperOutputManager::MeasureTakenAspect() {
+    m_dTakenAspect = 0;
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene || GetPaperFormatId() != CLitPaperServer::VIEWPORT || !(GetHeight() > 0)) return;
+    // Those that are hidden are in the tree alone.
+    std::vector<CLitActor*> actors;
+    scene->GetAssyRoot()->CollectActors(actors);
+    // A docked one follows the sheet.
+    if (CLitVectorImageBOM* const table = FindBomTable(m_pVornic);
+        table && table->IsVisible() && !table->IsDocked())
+        actors.push_back(table);
+    for (CLitActor* const actor : actors) {
+        const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(actor);
+        if (!panel || panel->GetUnits() != LitWidgetUnits::LIT_MILLIMETRES) continue;
+        m_dTakenAspect =
+            std::max(m_dTakenAspect, std::floor(FindRightmost(*panel)) / double(GetHeight()));
+    }
+}
+
+void CLitPaperOutputManager::FollowPanels(const std::vector<CLitActor*>& actors) {
+    const auto isPanel = [](const CLitActor* actor) {
+        return dynamic_cast<const CLit2dWidgetPanel*>(actor) != nullptr;
+    };
+    if (GetPaperFormatId() != CLitPaperServer::VIEWPORT || std::ranges::none_of(actors, isPanel))
+        return;
+    const QSizeF former = GetPaperSize();
+    MeasureTakenAspect();
+    if (GetPaperSize() != former) RefreshAll();
+}
+
+void CLitPaperOutputManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
+    // Whoever adds a new one still places it.
+    const CLitCommandManager* const commands = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    if (commands && (commands->IsUndoing() || commands->IsRedoing())) FollowPanels(actors);
+}
+
+void CLitPaperOutputManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
+                                             const std::set<CLitKAssyGroup*>&) {
+    FollowPanels(actors);
+}
+
 void CLitPaperOutputManager::UpdateViewport(CLitViewport* viewport) {
+    MeasureTakenAspect();
     const QSizeF paper = GetPaperSize();
     if (!viewport || viewport->GetSize().isEmpty() || !IsUsablePaper(paper)) return;
     viewport->SetPaperRect(FitPaperToWindow(paper, *viewport));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/document/core/LitVornicHandler.h"
+#include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/paper/LitIObsPaperOutputManager.h"
 #include "engine/settings/document/LitPaperProperties.h"
 #include "engine/viewport/LitIPaper.h"
@@ -17,6 +18,7 @@ class CLitPaperOutputManager : public CLitDispatcher<CLitIObsPaperOutputManager>
                                public CLitManager,
                                public CLitPaperProperties,
                                public CLitVornicHandler,
+                               public CLitIObsSceneManager,
                                public CLitIPaper {
 public:
     /// With the paper of new documents.
@@ -102,15 +104,25 @@ public:
     float PaperLengthToScreen(float length, const CLitViewport& viewport) const override;
     bool IsPaperPublished() const override { return false; }
 
+    /// These have come or gone: the sheet may need more room, or less.
+    void FollowPanels(const std::vector<CLitActor*>& actors);
+
+    void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
+    void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
+                         const std::set<CLitKAssyGroup*>& groups) override;
+
 private:
     /// Pixels in a millimetre; 1 where there is nothing to convert for.
     static double GetScale(const CLitViewport* viewport);
     QSizeF GetOrientedSize() const;
     void SetLegacyFormat();
     void UpdateViewports();
+    void MeasureTakenAspect();
 
     std::optional<QSizeF> m_capturePaper;
     /// The size that observers know.
     std::optional<QSizeF> m_notifiedSize;
+    /// A sheet that follows the window gets no narrower than what stands on it.
+    double m_dTakenAspect = 0;
     bool m_bInteractiveZoom = false;
 };

@@ -1,15 +1,12 @@
-#include "engine/animation/LitKeyMap.h"
-#include "engine/animation/LitKKeyframer.h"
-#include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitFamily.h"
+#include "engine/selection/LitIsPulsing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
-#include "Fennix/property/LitPropIDServer.h"
 
 // Actors that come into the document and leave it.
 
@@ -41,23 +38,12 @@ std::optional<LitFamilyKind> GetFamilyKind(const CLitActor& actor) {
     return {};
 }
 
-// Also of one that comes back or is a copy, which nobody sets again.
-static bool IsPulseOn(const CLitActor& actor) {
-    static const std::int32_t s_nPulse = CLitPropIDServer::Instance().GetID(u"Actor.Pulse");
-    if (!actor.GetPulseMode()) return false;
-    // An animated one blinks at its keys.
-    const CLitVornic* const core = actor.GetVornic();
-    const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
-    const CLitTrack* const track = actor.GetTrack(s_nPulse);
-    return !track || !keyframer || !core->IsAnimationMode() || !track->GetKeyMap() ||
-           track->GetKeyMap()->HasKey(std::int32_t(keyframer->GetTime()));
-}
-
 // Without a command: undoing the addition removes the actors, and with that their membership.
 void CLitKSelectionManager::OnActorsAdded(CLitObject*, const Actors& actors) {
     bool changed = false;
     for (CLitActor* const actor : actors) {
-        if (actor && IsPulseOn(*actor)) m_pulsingActors.Add(actor, actor->GetPulsePeriod());
+        // One that comes back or is a copy has its pulse already.
+        if (actor && LitIsToPulse(*actor)) m_pulsingActors.Add(actor, actor->GetPulsePeriod());
         const std::optional<LitFamilyKind> kind = actor ? GetFamilyKind(*actor) : std::nullopt;
         CLitFamily* const family = kind ? FindFamily(*kind) : nullptr;
         if (!family) continue;

@@ -1,6 +1,7 @@
 #include "engine/selection/LitPropertyManager.h"
 
 #include "engine/document/core/LitPropertyText.h"
+#include "engine/scene/group/LitCadPart.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitRealLength.h"
 #include "engine/selection/LitBranches.h"
@@ -43,11 +44,12 @@ std::vector<std::int32_t> ListPlacement(CLitKAssyGroup& group) {
     return ids;
 }
 
-/// The visible properties that all objects have in common, and their ids, ascending.
+/// The visible properties that all objects have in common, and their ids, ascending; on demand only
+/// some of these, which are ascending, too.
 ///
 /// One object after the other: together, the properties of ten thousand objects fill the memory.
 void GatherShared(const std::set<LitRef<CLitModifiable>>& objects, std::vector<std::int32_t>& ids,
-                  CLitPropertySet& shared) {
+                  CLitPropertySet& shared, const std::vector<std::int32_t>* wanted = nullptr) {
     ids.clear();
     shared.RemoveAll();
     // What is one object's own may take long to find out for all of them.
@@ -62,6 +64,7 @@ void GatherShared(const std::set<LitRef<CLitModifiable>>& objects, std::vector<s
         const auto take = [&](const CLitIModifier& modifier) {
             CLitProperty* const property = modifier.GetProperty();
             if (!property || (first && !isOffered(*property))) return;
+            if (wanted && !std::ranges::binary_search(*wanted, modifier.GetPropertyID())) return;
             found.push_back(modifier.GetPropertyID());
             if (property->IsVisible())
                 visible->AddProperty(LitToSeenValue(*object, LitRef(property)));
@@ -126,8 +129,7 @@ void CLitPropertyManager::Clear() {
     m_bGathered = true;
     const std::set<LitRef<CLitModifiable>> objects = std::exchange(m_objects, {});
     const std::set<LitRef<CLitModifiable>> members = std::exchange(m_members, {});
-    const std::set<LitRef<CLitModifiable>> units = std::exchange(m_units, {});
-    m_unitIds.clear();
+    const std::vector<Owners> owners = std::exchange(m_owners, {});
 }
 
 void CLitPropertyManager::Gather() {
@@ -137,39 +139,60 @@ void CLitPropertyManager::Gather() {
     }
     if (m_bGathered) return;
     m_bGathered = true;
-    m_units.clear();
-    m_unitIds.clear();
+    m_owners.clear();
     m_members = m_objects;
     RemoveAccompanying(m_members);
     GatherShared(m_members, m_ids, *m_properties);
-    if (m_objects.size() > 1 && !m_ids.empty()) GatherPlacement();
+    if (m_ids.empty()) return;
+    if (m_objects.size() > 1) GatherPlacement();
+    GatherMetaProperties();
 }
 
 void CLitPropertyManager::GatherPlacement() {
-    m_units = JoinWholeGroups(m_objects);
-    auto* const group = m_units.empty() || m_units == m_objects
+    const CLitSelection::ObjectSet units = JoinWholeGroups(m_objects);
+    auto* const group = units.empty() || units == m_objects
                             ? nullptr
-                            : dynamic_cast<CLitKAssyGroup*>(m_units.begin()->get());
-    if (!group) return m_units.clear();
-    m_unitIds = ListPlacement(*group);
+                            : dynamic_cast<CLitKAssyGroup*>(units.begin()->get());
+    if (group) ShowOf(units, ListPlacement(*group));
+}
 
+void CLitPropertyManager::GatherMetaProperties() {
+    std::set<LitRef<CLitModifiable>> parts;
+    for (const LitRef<CLitModifiable>& object : m_members) {
+        CLitKAssyGroup* const part = LitFindPartOfSolid(*object);
+        if (!part) return;
+        parts.emplace(part);
+    }
+    if (parts.empty()) return;
     std::vector<std::int32_t> ids;
+    for (const auto& [id, property] : (*parts.begin())->GetMetaProperties())
+        if (!std::ranges::binary_search(m_ids, id)) ids.push_back(id);
+    if (!ids.empty()) ShowOf(std::move(parts), std::move(ids));
+}
+
+void CLitPropertyManager::ShowOf(std::set<LitRef<CLitModifiable>> owners,
+                                 std::vector<std::int32_t> ids) {
+    std::vector<std::int32_t> common;
     LitValue<CLitPropertySet> properties;
-    GatherShared(m_units, ids, *properties);
-    for (const std::int32_t id : m_unitIds) {
+    GatherShared(owners, common, *properties, &ids);
+    for (const std::int32_t id : ids) {
         m_properties->RemoveProperty(id);
         std::erase(m_ids, id);
-        if (!std::ranges::binary_search(ids, id)) continue;
+        if (!std::ranges::binary_search(common, id)) continue;
         m_ids.push_back(id);
         if (CLitProperty* const property = properties->FindProperty(id))
             m_properties->AddProperty(property);
     }
     std::ranges::sort(m_ids);
+    m_owners.push_back({std::move(owners), std::move(ids)});
 }
 
 const std::set<LitRef<CLitModifiable>>& CLitPropertyManager::GetObjectsOf(std::int32_t id) {
     Gather();
-    return std::ranges::binary_search(m_unitIds, id) ? m_units : m_members;
+    const auto owners = std::ranges::find_if(m_owners, [id](const Owners& candidate) {
+        return std::ranges::binary_search(candidate.m_ids, id);
+    });
+    return owners == m_owners.end() ? m_members : owners->m_objects;
 }
 
 CLitPropertySet& CLitPropertyManager::GetShownProperties() {
@@ -196,8 +219,12 @@ void CLitPropertyManager::ApplyPropertyMap(CLitPropertyMap& map) {
             watcher && m_nApplying == 1)
             watcher->OnChanged();
         m_bRefreshNeeded =
-            m_bRefreshNeeded ||
-            ((m_objects.contains(object) || m_units.contains(object)) && ChangesShownValues(*set));
+            m_bRefreshNeeded || ((m_objects.contains(object) ||
+                                  std::ranges::any_of(m_owners,
+                                                      [&object](const Owners& owners) {
+                                                          return owners.m_objects.contains(object);
+                                                      })) &&
+                                 ChangesShownValues(*set));
     }
     if (--m_nApplying == 0 && std::exchange(m_bRefreshNeeded, false)) RefreshSelection();
     // The map may stand on the caller's stack, and observers hold it for a moment.

@@ -63,7 +63,8 @@ public:
     CLitPropertySet& GetShownProperties();
     const std::set<LitRef<CLitModifiable>>& GetShownObjects() const { return m_objects; }
     /// Those whose property is shown and edited: a group that is selected with all of its parts is
-    /// placed, stretched and linked as a whole, not each part for itself.
+    /// placed, stretched and linked as a whole, not each part for itself. What CAD says of a part
+    /// is the part's, not that of its selected solid.
     const std::set<LitRef<CLitModifiable>>& GetObjectsOf(std::int32_t id);
     /// Of the properties that are offered for all shown objects, ascending.
     const std::vector<std::int32_t>& GetShownIds();
@@ -107,16 +108,21 @@ protected:
 private:
     void Gather();
     void GatherPlacement();
+    void GatherMetaProperties();
+    void ShowOf(std::set<LitRef<CLitModifiable>> owners, std::vector<std::int32_t> ids);
     void ApplyToObject(CLitModifiable& object, CLitPropertySet& values);
     void KeepState(CLitModifiable& object, const std::vector<std::int32_t>& ids);
 
     std::set<LitRef<CLitModifiable>> m_objects;
     // Those that have the properties in common.
     std::set<LitRef<CLitModifiable>> m_members;
-    // Groups that are shown in place of their parts, and the properties for which they are; empty
-    // where the objects stand for themselves.
-    std::set<LitRef<CLitModifiable>> m_units;
-    std::vector<std::int32_t> m_unitIds;
+    // Groups that are shown in place of their parts, and the properties for which they are,
+    // ascending.
+    struct Owners {
+        std::set<LitRef<CLitModifiable>> m_objects;
+        std::vector<std::int32_t> m_ids;
+    };
+    std::vector<Owners> m_owners;
     std::vector<std::int32_t> m_ids;
     LitValue<CLitPropertySet> m_properties;
     bool m_bGathered = true;

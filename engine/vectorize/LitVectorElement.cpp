@@ -41,6 +41,22 @@ std::vector<float> ScaleDashes(const CLitVectorStyle& style, float scale) {
     return dashes;
 }
 
+/// Drawn and skipped in turn; none if that leaves no gaps. Round ends are part of the dashes: they
+/// may be all that is seen of one.
+std::vector<float> GetDrawnDashes(const CLitVectorStyle& style, float scale, float width) {
+    std::vector<float> dashes = ScaleDashes(style, scale);
+    if (const std::vector<float> once = dashes; once.size() % 2)
+        dashes.insert(dashes.end(), once.begin(), once.end());
+    float gaps = 0;
+    for (std::size_t i = 0; i < dashes.size(); i += 2) {
+        const float reach =
+            style.m_strokeRoundEnds.value_or(false) ? std::min(width, dashes[i + 1]) : 0;
+        dashes[i] += reach;
+        gaps += dashes[i + 1] -= reach;
+    }
+    return gaps > 0 ? dashes : std::vector<float>();
+}
+
 /// Fills in the defaults. The width of the stroke is the style's, unscaled.
 LitVectoPaint ResolvePaint(const CLitVectorStyle& style, float alpha) {
     using enum LitPaintMode;
@@ -80,6 +96,13 @@ sglVec3f ToOutput(const sglVec3f& point, const LitVectorExport& output,
     return output.m_pProjector ? output.m_pProjector->GetProjected(placed, true) : placed;
 }
 
+/// As two triangles.
+void AddQuad(std::vector<sglVec3f>& corners, const std::array<sglVec3f, 4>& quad,
+             const LitVectorPlace& place) {
+    for (const int index : {0, 1, 2, 0, 2, 3})
+        corners.push_back(place.Transform(quad[std::size_t(index)]));
+}
+
 template <class Function>
 std::vector<LitContour> MapPoints(std::vector<LitContour> contours, Function function) {
     for (LitContour& contour : contours)
@@ -102,13 +125,13 @@ LitRef<CLitVectorElement> CLitVectorElement::Trim(const CLitVectorWindow& window
     return LitRef<CLitVectorElement>(isSeen ? this : nullptr);
 }
 
-void CLitVectorElement::CollectPoints(std::vector<sglVec3f>& points,
+void CLitVectorElement::CollectCovers(std::vector<LitVectorCover>& covers,
                                       const LitVectorPlace& place) const {
     const CLitBBox bound = GetBound(place.m_style);
     if (bound.isEmpty()) return;
-    for (const float x : {bound.min.x, bound.max.x})
-        for (const float y : {bound.min.y, bound.max.y})
-            points.push_back(place.Transform({x, y, 0}));
+    AddQuad(covers.emplace_back().m_corners,
+            {bound.min, {bound.max.x, bound.min.y, 0}, bound.max, {bound.min.x, bound.max.y, 0}},
+            place);
 }
 
 // Groups
@@ -158,11 +181,11 @@ LitRef<CLitVectorElement> CLitVectorGroup::Trim(const CLitVectorWindow& window,
     return rest;
 }
 
-void CLitVectorGroup::CollectPoints(std::vector<sglVec3f>& points,
+void CLitVectorGroup::CollectCovers(std::vector<LitVectorCover>& covers,
                                     const LitVectorPlace& place) const {
     const LitVectorPlace inside = GetChildPlace(place);
     for (const LitRef<CLitVectorElement>& child : m_children)
-        child->CollectPoints(points, inside);
+        child->CollectCovers(covers, inside);
 }
 
 CLitBBox CLitVectorGroup::GetBound(const CLitVectorStyle& inherited) const {
@@ -290,17 +313,24 @@ void CLitVectorElementPath::AddToMesh(CLitVectorMeshBuilder& builder,
     const LitVectoPaint paint = GetPaint(style, 1);
     const std::vector<LitContour> contours =
         MapPoints(m_subpaths, [&](const sglVec3f& point) { return place.Transform(point); });
+    QBrush gradient;
+    if (m_gradient) {
+        gradient = *m_gradient;
+        gradient.setTransform(gradient.transform() * LitToPaintTransform(place.m_matrix));
+    }
     PaintInOrder(
         style, paint,
         [&](bool hasSeenBorder) {
-            builder.AddTriangles(TessellateContours(contours, paint.m_fillRule), *paint.m_fill);
+            builder.AddTriangles(TessellateContours(contours, paint.m_fillRule), *paint.m_fill,
+                                 m_gradient ? &gradient : nullptr);
             if (hasSeenBorder && builder.IsSmooth())
                 builder.AddEdges(contours, true, *paint.m_fill);
         },
         [&] {
-            builder.AddLines(
-                contours, m_bClosed, paint.m_stroke->m_color, GetDrawnWidth(*paint.m_stroke, place),
-                ScaleDashes(style, place.m_fLineScale), style.m_strokeRoundEnds.value_or(false));
+            const float width = GetDrawnWidth(*paint.m_stroke, place);
+            builder.AddLines(contours, m_bClosed, paint.m_stroke->m_color, width,
+                             GetDrawnDashes(style, place.m_fLineScale, width),
+                             style.m_strokeRoundEnds.value_or(false));
         });
 }
 
@@ -315,14 +345,15 @@ LitRef<CLitVectorElement> CLitVectorElementPath::Trim(const CLitVectorWindow& wi
     const CLitVectorStyle style = Inherit(inherited);
     const auto fill = LitMake<CLitVectorElementPath>(), stroke = LitMake<CLitVectorElementPath>();
     fill->m_style = stroke->m_style = m_style;
+    fill->m_gradient = m_gradient;
     fill->m_style.m_strokeMode = stroke->m_style.m_fillMode = LitPaintMode::LIT_NONE;
     fill->m_bClosed = true;
     // Round ends would reach over the border.
     stroke->m_style.m_strokeRoundEnds = false;
     for (const Subpath& subpath : m_subpaths) {
         if (style.m_fillMode != LitPaintMode::LIT_NONE)
-            if (Subpath rest = window.CutShape(subpath); rest.size() > 2)
-                fill->m_subpaths.push_back(std::move(rest));
+            for (Subpath& rest : window.CutShape(subpath))
+                if (rest.size() > 2) fill->m_subpaths.push_back(std::move(rest));
         if (style.m_strokeMode == LitPaintMode::LIT_NONE || subpath.empty()) continue;
         Subpath line = subpath;
         if (m_bClosed) line.push_back(line.front());
@@ -337,20 +368,26 @@ LitRef<CLitVectorElement> CLitVectorElementPath::Trim(const CLitVectorWindow& wi
     return both;
 }
 
-void CLitVectorElementPath::CollectPoints(std::vector<sglVec3f>& points,
+void CLitVectorElementPath::CollectCovers(std::vector<LitVectorCover>& covers,
                                           const LitVectorPlace& place) const {
     const LitVectoPaint paint = GetPaint(Inherit(place.m_style), 1);
-    const float reach = paint.m_stroke ? paint.m_stroke->m_fWidth / 2 : 0;
-    for (const Subpath& subpath : m_subpaths)
-        for (std::size_t i = 0; i < subpath.size(); ++i) {
-            points.push_back(place.Transform(subpath[i]));
-            if (i == 0 || reach == 0) continue;
-            const sglVec3f way = subpath[i] - subpath[i - 1];
-            const sglVec3f across = sglVec3f{-way.y, way.x, 0}.normalized() * reach;
-            for (const sglVec3f& end : {subpath[i - 1], subpath[i]})
-                for (const sglVec3f& side : {end - across, end + across})
-                    points.push_back(place.Transform(side));
+    std::vector<sglVec3f> corners = TessellateContours(m_subpaths, paint.m_fillRule);
+    for (sglVec3f& corner : corners)
+        corner = place.Transform(corner);
+    covers.push_back({std::move(corners), m_gradient ? std::nullopt : paint.m_fill});
+    if (!paint.m_stroke) return;
+    LitVectorCover& stroke = covers.emplace_back();
+    stroke.m_color = paint.m_stroke->m_color;
+    for (Subpath line : m_subpaths) {
+        if (m_bClosed && !line.empty()) line.push_back(line.front());
+        for (std::size_t i = 1; i < line.size(); ++i) {
+            const sglVec3f &start = line[i - 1], &end = line[i], way = end - start;
+            const sglVec3f across =
+                sglVec3f{-way.y, way.x, 0}.normalized() * (paint.m_stroke->m_fWidth / 2);
+            AddQuad(stroke.m_corners, {start - across, end - across, end + across, start + across},
+                    place);
         }
+    }
 }
 
 // Texts
@@ -435,15 +472,16 @@ CLitVectorElementPicture::CLitVectorElementPicture(const LitRef<CLitImage>& imag
     texture->SetImage(image.get());
     m_texture = texture;
     const auto width = float(image->GetWidth()), height = float(image->GetHeight());
-    m_part = {{0, 0, 0}, {width, 0, 0}, {width, height, 0}, {0, height, 0}};
+    m_parts = {{{0, 0, 0}, {width, 0, 0}, {width, height, 0}, {0, height, 0}}};
 }
 
 CLitVectorElementPicture::~CLitVectorElementPicture() = default;
 
 CLitBBox CLitVectorElementPicture::GetBound(const CLitVectorStyle&) const {
     CLitBBox bound(true);
-    for (const sglVec3f& point : m_part)
-        bound.ExtendBy(point);
+    for (const std::vector<sglVec3f>& part : m_parts)
+        for (const sglVec3f& point : part)
+            bound.ExtendBy(point);
     return bound;
 }
 
@@ -457,19 +495,18 @@ void CLitVectorElementPicture::Export(const LitVectorExport& output,
 
 void CLitVectorElementPicture::AddToMesh(CLitVectorMeshBuilder& builder,
                                          const LitVectorPlace& place) const {
-    builder.AddPicture({m_texture,
-                        place.m_matrix,
-                        {double(m_image->GetWidth()), double(m_image->GetHeight())},
-                        m_part,
-                        Inherit(place.m_style).m_opacity});
+    builder.AddPicture(
+        {m_image.get(), m_texture, place.m_matrix, m_parts, Inherit(place.m_style).m_opacity});
 }
 
 LitRef<CLitVectorElement> CLitVectorElementPicture::Trim(const CLitVectorWindow& window,
                                                          const CLitVectorStyle&) {
-    std::vector<sglVec3f> part = window.CutShape(m_part);
-    if (part.size() < 3) return nullptr;
-    if (part == m_part) return LitRef<CLitVectorElement>(this);
+    if (window.GetShare(GetBound()) == CLitVectorWindow::Share::LIT_ALL)
+        return LitRef<CLitVectorElement>(this);
     const auto rest = LitMake<CLitVectorElementPicture>(*this);
-    rest->m_part = std::move(part);
-    return rest;
+    rest->m_parts.clear();
+    for (const std::vector<sglVec3f>& part : m_parts)
+        for (std::vector<sglVec3f>& seen : window.CutShape(part))
+            if (seen.size() > 2) rest->m_parts.push_back(std::move(seen));
+    return rest->m_parts.empty() ? nullptr : rest;
 }

@@ -15,6 +15,7 @@ class CLitVectorMesh;
 class CLitVectorMeshBuilder;
 class CLitVectorText;
 class LitWidgetTexture;
+class QBrush;
 struct LitGlyphLine;
 struct LitVectoPaint;
 
@@ -41,6 +42,13 @@ struct LitVectorExport {
     bool m_bWithText = true;
 };
 
+/// What a fill, a stroke or a picture covers, as triangles.
+struct LitVectorCover {
+    std::vector<sglVec3f> m_corners;
+    /// Nothing where none is painted.
+    std::optional<CLitColor> m_color = {};
+};
+
 /// A node of a vector drawing, whose y grows downwards. A reader builds the tree; afterwards it
 /// doesn't change, and all widgets that show the file share it.
 class CLitVectorElement : public CLitObject {
@@ -58,8 +66,9 @@ public:
                                            const CLitVectorStyle& inherited);
     /// Takes out what isn't seen in the windows of groups, the innermost first.
     virtual void Clip() {}
-    /// Points that the element lies between, also where it isn't painted.
-    virtual void CollectPoints(std::vector<sglVec3f>& points, const LitVectorPlace& place) const;
+    /// What the element covers, also where it isn't painted; later ones lie above.
+    virtual void CollectCovers(std::vector<LitVectorCover>& covers,
+                               const LitVectorPlace& place) const;
 
     CLitVectorStyle m_style;
 
@@ -95,7 +104,8 @@ public:
     LitRef<CLitVectorElement> Trim(const CLitVectorWindow& window,
                                    const CLitVectorStyle& inherited) override;
     void Clip() override;
-    void CollectPoints(std::vector<sglVec3f>& points, const LitVectorPlace& place) const override;
+    void CollectCovers(std::vector<LitVectorCover>& covers,
+                       const LitVectorPlace& place) const override;
 
     /// From the children's coordinates to the parent's.
     sglMatrixf m_matrix;
@@ -151,10 +161,14 @@ public:
     void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
     LitRef<CLitVectorElement> Trim(const CLitVectorWindow& window,
                                    const CLitVectorStyle& inherited) override;
-    void CollectPoints(std::vector<sglVec3f>& points, const LitVectorPlace& place) const override;
+    void CollectCovers(std::vector<LitVectorCover>& covers,
+                       const LitVectorPlace& place) const override;
 
     /// All subpaths are. Where only some are, these end at their first points.
     bool m_bClosed = false;
+    /// In place of the fill's colour, where that can be shown; in the path's coordinates. Null for
+    /// none.
+    std::shared_ptr<const QBrush> m_gradient;
 
 private:
     LitVectoPaint GetPaint(const CLitVectorStyle& style, float alpha) const;
@@ -204,6 +218,6 @@ public:
 private:
     const LitRef<CLitImage> m_image;
     std::shared_ptr<const LitWidgetTexture> m_texture;
-    /// What is seen; convex.
-    std::vector<sglVec3f> m_part;
+    /// What is seen, in convex pieces.
+    std::vector<std::vector<sglVec3f>> m_parts;
 };

@@ -2,6 +2,7 @@
 
 #include "engine/annotations/lines/LitDrawLineStyle.h"
 #include "engine/paper/widgets/LitWidgetTexture.h"
+#include "engine/render/images/LitImage.h"
 #include "engine/render/renderer/LitRenderer.h"
 
 #include <QPolygonF>
@@ -107,10 +108,13 @@ void DrawMeshPicture(const CLitVectorMesh::Picture& picture, float alpha) {
     glPushMatrix();
     glMultMatrixf(picture.m_matrix.data());
     glColor4f(1, 1, 1, picture.m_fOpacity * alpha);
-    QPolygonF part;
-    for (const sglVec3f& point : picture.m_part)
-        part << QPointF(point.x, point.y);
-    picture.m_texture->Draw({{}, picture.m_size}, part);
+    const CLitImage& image = *picture.m_pImage;
+    for (const std::vector<sglVec3f>& points : picture.m_parts) {
+        QPolygonF part;
+        for (const sglVec3f& point : points)
+            part << QPointF(point.x, point.y);
+        picture.m_texture->Draw(QRectF(0, 0, image.GetWidth(), image.GetHeight()), part);
+    }
     glPopMatrix();
 }
 
@@ -222,12 +226,14 @@ CLitVectorMesh::Batch& CLitVectorMeshBuilder::ChooseBatch(const CLitVectorMesh::
 }
 
 void CLitVectorMeshBuilder::AddTriangles(const std::vector<sglVec3f>& corners,
-                                         const CLitColor& color) {
+                                         const CLitColor& color, const QBrush* gradient) {
     CLitBBox box(true);
     for (const sglVec3f& corner : corners)
         box.ExtendBy(corner);
     if (box.isEmpty()) return;
     CLitVectorMesh::Batch& batch = ChooseBatch({CLitVectorMesh::Kind::LIT_TRIANGLES}, box);
+    const std::size_t first = batch.m_vertices.size();
+    if (gradient) batch.m_gradients.push_back({*gradient, first, first + corners.size()});
     for (const sglVec3f& corner : corners)
         batch.m_vertices.push_back(MakeMeshVertex(corner, color));
 }
@@ -285,8 +291,9 @@ void CLitVectorMeshBuilder::AddSmoothText(const CLitVectorMesh::Text& text) {
 
 void CLitVectorMeshBuilder::AddPicture(const CLitVectorMesh::Picture& picture) {
     CLitBBox box(true);
-    for (const sglVec3f& point : picture.m_part)
-        box.ExtendBy(point);
+    for (const std::vector<sglVec3f>& part : picture.m_parts)
+        for (const sglVec3f& point : part)
+            box.ExtendBy(point);
     box.Transform(picture.m_matrix);
     if (!box.isEmpty())
         ChooseBatch({CLitVectorMesh::Kind::LIT_PICTURES}, box).m_pictures.push_back(picture);

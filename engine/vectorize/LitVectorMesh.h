@@ -8,13 +8,22 @@
 #include "platform/GlBuffer.h"
 #include "sgl/sglMatrix.h"
 
+#include <QBrush>
 #include <QRect>
+#include <QTransform>
 
 #include <array>
 #include <map>
 #include <memory>
 
+class CLitImage;
 class LitWidgetTexture;
+
+/// In the plane, for the toolkit's painter.
+inline QTransform LitToPaintTransform(const sglMatrixf& matrix) {
+    const sglVec3f x = matrix.column(0), y = matrix.column(1), origin = matrix.column(3);
+    return {x.x, x.y, y.x, y.y, origin.x, origin.y};
+}
 
 /// A vector drawing as triangles and lines in one buffer, valid for every zoom and viewport.
 class CLitVectorMesh {
@@ -33,12 +42,13 @@ public:
         CLitColor m_color;
     };
     struct Picture {
+        /// The drawing's own.
+        const CLitImage* m_pImage;
         std::shared_ptr<const LitWidgetTexture> m_texture;
         /// From its pixels, y downwards, to the drawing.
         sglMatrixf m_matrix;
-        QSizeF m_size;
-        /// What is seen of it, in pixels; convex.
-        std::vector<sglVec3f> m_part;
+        /// What is seen of it, in pixels, as convex pieces.
+        std::vector<std::vector<sglVec3f>> m_parts;
         float m_fOpacity;
     };
     enum class Kind {
@@ -64,9 +74,17 @@ public:
         /// The gap that the line has there, in its widths.
         float m_fGap;
     };
+    /// What some triangles are filled with in place of their colour, where a painter draws them.
+    struct Gradient {
+        QBrush m_brush;
+        /// Vertices of the batch.
+        std::size_t m_nFirst, m_nEnd;
+    };
     struct Batch {
         State m_state;
         std::vector<Vertex> m_vertices = {};
+        /// In the order of their vertices.
+        std::vector<Gradient> m_gradients = {};
         /// Vertex counts of dashed lines.
         std::vector<int> m_strips = {};
         std::vector<Corner> m_corners = {};
@@ -99,7 +117,9 @@ public:
     CLitVectorMeshBuilder(const CLitBBox& bound, bool smooth);
 
     bool IsSmooth() const { return m_bSmooth; }
-    void AddTriangles(const std::vector<sglVec3f>& corners, const CLitColor& color);
+    /// The gradient may be null.
+    void AddTriangles(const std::vector<sglVec3f>& corners, const CLitColor& color,
+                      const QBrush* gradient = nullptr);
     void AddLines(const std::vector<LitContour>& contours, bool closed, const CLitColor& color,
                   float width, std::vector<float> dashes, bool roundEnds);
     void AddEdges(const std::vector<LitContour>& contours, bool closed, const CLitColor& color);

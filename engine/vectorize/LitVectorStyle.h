@@ -48,6 +48,8 @@ struct CLitVectorStyle {
     bool m_bItalic = false;
     /// @}
     std::optional<float> m_fontSize;
+    /// Of the letters above the line that they belong to, as in exponents. Groups don't pass it on.
+    float m_fRaise = 0;
     std::optional<LitTextAnchor> m_textAnchor;
     /// Lines start on the right.
     std::optional<bool> m_rightToLeft;

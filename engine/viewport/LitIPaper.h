@@ -33,3 +33,5 @@ protected:
 
 /// The viewport shows its sheet. Else it shows everything, at a zoom of 1.
 bool LitShowsPaper(const CLitViewport& viewport);
+/// The user's preference, for every document.
+void LitSetPaperShown(bool on);

@@ -185,6 +185,9 @@ public:
     /// `isSecond`: of a double-click.
     void OnLButtonDown(const LitMouse& mouse, bool isSecond = false);
     void OnLButtonUp(const LitMouse& mouse);
+    /// The click that is being handled has followed a link, and begins no double-click. A second
+    /// one right after it does nothing, unless that `repeats` a step.
+    void EndClick(bool repeats);
     void OnMButtonDown(const LitMouse& mouse);
     void OnMButtonUp(const LitMouse& mouse);
     void OnRButtonDown(const LitMouse& mouse);
@@ -202,7 +205,7 @@ public:
     void OnChar(const QString& text);
     /// Called after the second press, in addition to the press and release events.
     /// @{
-    /// False when a text editor, the compass, the lens or a tool has taken one of the presses.
+    /// False when a text editor, the compass, the lens, a tool or a link has taken a press.
     bool OnLButtonDblClk(const LitMouse& mouse);
     void OnOtherButtonDblClk(const LitMouse& mouse);
     /// @}
@@ -532,8 +535,9 @@ private:
     bool m_bInspectorHasMouse = true;
     // How many of the last two presses of the left button, in a row, nobody else has taken.
     std::uint8_t m_nScenePresses = 0;
-    // The last press of the left button was for a tool.
-    bool m_bToolPressed = false;
+    // The last press of the left button was for a tool or a link: the second one of a double-click
+    // does nothing.
+    bool m_bOneClick = false;
 
     LitForwardRef<CLitInspector> m_inspector;
     LitForwardRef<CLitInspector> m_savedInspector;

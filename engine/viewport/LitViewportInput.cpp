@@ -60,7 +60,7 @@ bool IsMarkOnTop(const CLitActor& actor) {
 void CLitViewport::OnLButtonDown(const LitMouse& mouse, bool isSecond) {
     if (!m_pManager || !m_navigator) return;
     // To a tool a double-click is one click, also when that has ended it.
-    if (std::exchange(m_bToolPressed, false) && isSecond) return;
+    if (std::exchange(m_bOneClick, false) && isSecond) return;
     const LitRef<CLitViewport> held(this);
     m_lastMouse = m_pressPoint = mouse.m_point;
     m_navigator->CancelInteraction();
@@ -70,8 +70,8 @@ void CLitViewport::OnLButtonDown(const LitMouse& mouse, bool isSecond) {
     if (text && text->OnLButtonDown(mouse)) return;
     m_bCompassHit = !IsPlaying() && PressCompass(mouse.m_point);
     if (m_bCompassHit || OfferToInspector(&CLitInspector::OnLButtonDown, mouse)) return;
-    m_bToolPressed = m_nMode == LitViewportMode::LIT_QUERY;
-    if (!m_bToolPressed) m_nScenePresses = std::uint8_t(std::min(formerPresses + 1, 2));
+    m_bOneClick = m_nMode == LitViewportMode::LIT_QUERY;
+    if (!m_bOneClick) m_nScenePresses = std::uint8_t(std::min(formerPresses + 1, 2));
 
     switch (m_nMode) {
     case LitViewportMode::LIT_NAVIGATE:
@@ -119,6 +119,11 @@ void CLitViewport::OnLButtonUp(const LitMouse& mouse) {
         break;
     }
     if (m_navigator) m_navigator->OnButtonUp(mouse);
+}
+
+void CLitViewport::EndClick(bool repeats) {
+    m_bOneClick = !repeats;
+    m_nScenePresses = 0;
 }
 
 // A second click on a selected text: the user wants to change it.

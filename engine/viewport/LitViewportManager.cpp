@@ -405,8 +405,7 @@ void CLitViewportManager::RedrawCurrent(int mode) {
         m_pCurrent->Redraw(mode);
 }
 
-LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, int height,
-                                                                   bool asWide) {
+LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, int height) {
     if (!m_pCurrent || !m_bMayDraw) return nullptr;
     // The whole sheet, whatever the user has zoomed to.
     const bool zoomed =
@@ -416,8 +415,9 @@ LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, in
         m_pCurrent->ResetZoom();
     }
     LitForwardRef<CLitBufferColor> picture = m_pCurrent->ReadPicture();
-    if (picture && (LitShowsPaper(*m_pCurrent) ||
-                    (asWide && m_pCurrent->GetAspect() < m_pCurrent->GetPaperAspect())))
+    // A window that is narrower than the sheet shows more above and below it.
+    if (picture &&
+        (LitShowsPaper(*m_pCurrent) || m_pCurrent->GetAspect() < m_pCurrent->GetPaperAspect()))
         if (const auto cropped = CropToPaper(*m_pCurrent, *picture)) picture = cropped;
     if (zoomed) {
         m_pCurrent->RestoreZoom();

@@ -158,9 +158,8 @@ public:
     /// The same for the current viewport, if there is one.
     virtual void RedrawCurrent(int mode);
     /// Draws the current viewport now, for a thumbnail, and answers the picture, scaled to fit;
-    /// null when it can't. A window that is narrower than the sheet shows more above and below it,
-    /// which `asWide` leaves out.
-    LitForwardRef<CLitBufferColor> CapturePicture(int width, int height, bool asWide = false);
+    /// null when it can't. Panes beside the window don't make it narrower than the sheet.
+    LitForwardRef<CLitBufferColor> CapturePicture(int width, int height);
     /// False while work is rescued: after a crash, or when the display has gone, whoever draws may
     /// wait for ever or end the process.
     bool m_bMayDraw = true;
@@ -327,6 +326,8 @@ public:
     /// Renders each view off screen. `useCache` reads existing image files instead, `missingOnly`
     /// skips views that have a thumbnail.
     void MakeViewThumbnails(bool useCache, bool missingOnly);
+    /// They are read or made again when the user rests.
+    void DropViewThumbnails();
     /// The file from which the picture of a view can be read; empty when there is none.
     QString GetViewThumbnailPath(const CLitView& view) const;
     /// Before views are saved: those without an identifier get one.

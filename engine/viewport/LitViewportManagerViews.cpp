@@ -296,6 +296,12 @@ bool CLitViewportManager::SaveDocumentPicture(const QString& path) {
     return picture && picture->ScaledToFit({THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT})->SaveImage(path);
 }
 
+void CLitViewportManager::DropViewThumbnails() {
+    for (const LitRef<CLitView>& view : GetViews())
+        if (!view->m_bBuiltIn) view->SetThumbnail(nullptr, false);
+    m_bThumbnailsValid = false;
+}
+
 void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
     if (!m_pCurrent || !m_pCurrent->GetWindow() || !m_pVornic) return;
     const bool fromFiles = useCache && CLitPreferences::GetInstance().GetCacheViewsImages();
@@ -416,11 +422,15 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
     if (key == u"netguid:" && byNetwork) return byNetwork;
     for (CLitView* const view : {byIdent, byNetwork, byName, byPlace})
         if (view) return view;
-    // "ref:" may be left out, unless a view is called so.
-    const QString prefix = QStringLiteral("ref:");
-    return reference.startsWith(prefix, Qt::CaseInsensitive)
+    // "ref:" may be left out, unless a view is called so. What else stands before a colon is part
+    // of a name, as in "Section A-A 1:2".
+    static constexpr QStringView KEYS[] = {u"guid:", u"netguid:", u"name:",    u"index:",
+                                           u"first", u"last",     u"previous", u"next"};
+    const qsizetype colon = reference.indexOf(u':');
+    const QString start = colon < 0 ? reference : reference.left(colon + 1).toLower();
+    return std::ranges::find(KEYS, start) == std::end(KEYS)
                ? nullptr
-               : ResolveViewReference(prefix + reference, list);
+               : ResolveViewReference(QStringLiteral("ref:") + reference, list);
 }
 
 // What stands behind "view://" or "config://"; a null text for other links.

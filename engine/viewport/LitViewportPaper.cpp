@@ -25,13 +25,6 @@ const LitTile* GetTile() {
                                                                     : nullptr;
 }
 
-void ShowPaper() {
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    if (preferences.GetShowPaper()) return;
-    preferences.SetShowPaper(true);
-    preferences.SavePreferences(false, true, false);
-}
-
 } // namespace
 
 // Size
@@ -105,7 +98,7 @@ void CLitViewport::SetZoom(float factor, bool redraw) {
     if (!paper || !paper->UpdatePaperFormat()) return;
     m_paper.m_fZoom = std::clamp(factor, SMALLEST_ZOOM, LARGEST_ZOOM);
     ApplyPaper();
-    ShowPaper();
+    LitSetPaperShown(true);
     if (redraw) Redraw();
 }
 
@@ -128,12 +121,19 @@ void CLitViewport::ResetZoom() {
 void CLitViewport::SetPan(const std::array<float, 2>& pan) {
     m_paper.m_pan = pan;
     ApplyPaper();
-    ShowPaper();
+    LitSetPaperShown(true);
 }
 
 bool LitShowsPaper(const CLitViewport& viewport) {
     const CLitIPaper* const paper = viewport.GetPaper();
     return paper && (paper->IsPaperPublished() || CLitPreferences::GetInstance().GetShowPaper());
+}
+
+void LitSetPaperShown(bool on) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    if (preferences.GetShowPaper() == on) return;
+    preferences.SetShowPaper(on);
+    preferences.SavePreferences(false, true, false);
 }
 
 bool CLitViewport::IsOutsidePaper(const QPoint& pixel) const {

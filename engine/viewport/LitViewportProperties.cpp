@@ -455,7 +455,7 @@ void CLitViewport::AddEffects(Listing& properties) {
     properties.Add<&Store<Flag, &CLitRenderer::Effects::m_bShadowMap>>(
         Make<Flag>(u"Viewport.Render.ShadowMap", effects.m_bShadowMap,
                    {LABEL_SHADOWS, GROUP_EFFECTS, 7, STILL, marks}),
-        !custom && effects.m_bPerPixelLighting);
+        !custom && GetRenderer().WantsPerPixelLighting());
     properties.Add<&Store<Flag, &CLitRenderer::Effects::m_bAmbientOcclusion>>(
         Make<Flag>(u"Viewport.Render.SSAO", effects.m_bAmbientOcclusion,
                    {LABEL_OCCLUSION, GROUP_EFFECTS, 8, STILL, marks}),

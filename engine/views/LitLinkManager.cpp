@@ -12,6 +12,7 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -25,6 +26,7 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitError.h"
 #include "Fennix/services/LitFileIcons.h"
 #include "Fennix/values/LitLink.h"
@@ -53,10 +55,20 @@ QString GetScheme(const QString& text) {
     return end < 0 ? QString() : text.left(end + 3).toLower();
 }
 
-/// What stands behind the scheme, as it is spelled here; else the whole text.
-QString GetRest(const QString& text, const QString& scheme) {
+/// What stands behind "file://", as it is spelled here; else the whole text.
+QString WithoutFileScheme(const QString& text) {
+    const QString scheme = QStringLiteral("file://");
     const qsizetype place = text.indexOf(scheme);
     return place < 0 ? text : text.mid(place + scheme.size());
+}
+
+bool IsPlaying(const QString& scheme) {
+    return scheme == u"play://" || scheme == u"playmarkersequence://";
+}
+
+/// Also without a name, even if a marker has none.
+bool PlaysFromPresentTime(const QString& label) {
+    return label.isEmpty() || label == LIT_CURRENT_POSITION;
 }
 
 // A document may lead to programs; it doesn't start them. The right to execute tells nothing: on
@@ -97,7 +109,7 @@ bool IsForEveryone(const QUrl& address) {
 /// with all that belongs to it.
 bool IsForOtherPrograms(const QString& address) {
     const QString extension = CLitIO::GetExtension(address).toLower();
-    return CLitIO::GetKnownExtensions().contains(extension) && !extension.startsWith(u"htm") &&
+    return !CLitIO::MayBePage(extension) &&
            (!CLitIO::IsDocumentFile(address) || extension == u"xml");
 }
 
@@ -168,13 +180,13 @@ void CLitLinkManager::Activate(const CLitLink& link) {
 }
 
 bool CLitLinkManager::Follow(CLitLink& link) {
-    QString target = GetRest(link.m_strValue, QStringLiteral("file://"));
+    QString target = WithoutFileScheme(link.m_strValue);
     if (CLitIOManager* const io = m_pVornic->GetIOManager())
         if (const QString file = LitFindLinkedFile(*io, target, io->FindResourceFile(target));
             !file.isEmpty())
             target = file;
     const QString scheme = GetScheme(target);
-    const QString rest = GetRest(target, scheme);
+    const QString rest = target.mid(scheme.size());
     const LitRef<CLitVornic> core(m_pVornic);
     bool isThere = true;
     if (scheme == u"view://" || scheme == u"config://")
@@ -184,8 +196,8 @@ bool CLitLinkManager::Follow(CLitLink& link) {
         isThere = Step("ref:" + scheme.chopped(3));
     else if (scheme == u"marker://")
         isThere = GoToMarker(rest);
-    else if (scheme == u"play://" || scheme == u"playmarkersequence://")
-        PlayFrom(rest, scheme != u"play://");
+    else if (IsPlaying(scheme))
+        isThere = PlayFrom(rest, scheme != u"play://");
     else {
         // Copied addresses may end with a blank, which nobody sees.
         link.m_strValue = QFileInfo::exists(target) ? target : target.trimmed();
@@ -199,15 +211,16 @@ bool CLitLinkManager::Follow(CLitLink& link) {
 bool LitHasTarget(const CLitVornic& core, const CLitLink& link) {
     const CLitIOManager* const io = core.GetIOManager();
     if (!io) return false;
-    const QString target = GetRest(link.m_strValue, QStringLiteral("file://"));
+    const QString target = WithoutFileScheme(link.m_strValue);
     if (!io->FindResourceFile(target).isEmpty()) return true;
     const QString scheme = GetScheme(target);
-    const QString rest = GetRest(target, scheme);
+    const QString rest = target.mid(scheme.size());
     if (scheme == u"view://" || scheme == u"config://") {
         const CLitViewportManager* const viewports = core.GetViewportManager();
         return viewports && viewports->FindViewByReference(rest);
     }
-    if (scheme == u"marker://") {
+    if (IsPlaying(scheme) && PlaysFromPresentTime(rest)) return true;
+    if (scheme == u"marker://" || IsPlaying(scheme)) {
         const CLitKeyframer* const keyframer = core.GetKeyframer();
         return keyframer && keyframer->FindMarkerByReference(rest);
     }
@@ -216,7 +229,7 @@ bool LitHasTarget(const CLitVornic& core, const CLitLink& link) {
     const CLitURI address(moved != io->m_movedChapters.end() ? moved->second
                           : isPage                           ? "http://" + target
                                                              : target);
-    // Steps and playback begin anywhere, and nobody knows who gets a letter.
+    // Steps begin anywhere, and nobody knows who gets a letter.
     if (address.GetScheme() > LIT_SCHEME_CONFIG ||
         target.startsWith(u"mailto:", Qt::CaseInsensitive))
         return true;
@@ -258,12 +271,13 @@ bool CLitLinkManager::GoToMarker(const QString& label) {
     return true;
 }
 
-void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
+bool CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
     const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
-    if (!keyframer) return;
-    // Without a name it begins at the present time, even if a marker has none.
+    if (!keyframer) return false;
+    const bool fromPresentTime = PlaysFromPresentTime(label);
     const CLitMarker* const marker =
-        label.isEmpty() ? nullptr : keyframer->FindMarkerByReference(label);
+        fromPresentTime ? nullptr : keyframer->FindMarkerByReference(label);
+    if (!marker && !fromPresentTime) return false;
     const std::int32_t time = marker ? marker->GetTime() : -1;
     keyframer->Stop();
     m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
@@ -279,6 +293,7 @@ void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
         keyframer->Start(toNextMarker);
     else
         keyframer->StartAgain(toNextMarker);
+    return true;
 }
 
 bool CLitLinkManager::OpenFile(CLitLink& link) {
@@ -293,11 +308,14 @@ bool CLitLinkManager::OpenFile(CLitLink& link) {
     if (address.GetKind() != LIT_URI_URL) {
         if (io->ResolveURI(address, LIT_PATH_LINK, local)) link.m_strValue = local.ToString();
     } else if (IsForOtherPrograms(target)) {
-        if (!CLitIO::DownloadResource(address, local)) {
+        const bool isFetched = CLitIO::DownloadResource(address, local);
+        const CFennixGUIServices* const services = CFennixGUIServices::Instance();
+        // A page in place of the file, such as one to sign on, is for the browser.
+        if (!isFetched && !(services && services->GetLastDownload().m_bIsPage)) {
             LitReportNotFetched(core.get(), target);
             return false;
         }
-        link.m_strValue = local.ToString();
+        if (isFetched) link.m_strValue = local.ToString();
     }
     const bool isDocument = LeadsToDocument(link);
     // A copy in the cache isn't the document: nobody would find again what is saved there.
@@ -316,6 +334,7 @@ bool CLitLinkManager::LeadsToDocument(const CLitLink& link) {
     if (address.GetScheme() >= LIT_SCHEME_CONFIG) return false;
     const QString file = GetLinkedFile(link);
     const QString& path = file.isEmpty() ? link.m_strValue : file;
+    if (CLitIO::GetExtension(file).toLower() == GetProjectExtension()) return true;
     if (!CLitIO::IsDocumentFile(path)) return false;
     if (file.isEmpty() || CLitIO::GetExtension(path).toLower() != u"xml") return true;
     // Others use that extension, too.

@@ -57,8 +57,8 @@ private:
     /// @{
     bool Step(const QString& reference);
     bool GoToMarker(const QString& label);
+    bool PlayFrom(const QString& label, bool toNextMarker);
     /// @}
-    void PlayFrom(const QString& label, bool toNextMarker);
     bool OpenFile(CLitLink& link);
     void OpenWithSystem(const QString& target);
     void ShowTexts(const std::vector<CLitActor*>& texts);

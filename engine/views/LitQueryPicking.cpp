@@ -318,6 +318,17 @@ void FindPickedActor(LitPick& pick, bool partsOnly) {
     if (pick.m_pActor) FindCloserVertex(pick, seen, reach);
 }
 
+void FindPickedNote(LitPick& pick) {
+    CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
+    if (pick.m_pActor || !selections) return;
+    const LitLensLook look(pick.m_viewport, pick.m_mouse.m_point);
+    CLitActor* const actor =
+        PickUnderLabels(*selections, selections->GetPickArea(pick.m_mouse.m_point));
+    if (!actor || !actor->HasKind(LIT_KIND_PMI | LIT_KIND_COMPOSITE_INTERSECT)) return;
+    pick.m_pActor = actor;
+    FindPointOnThinActor(pick, *selections);
+}
+
 void FindPickedCurve(LitPick& pick) {
     if (const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager())
         pick.m_curve = selections->PickDrawable(

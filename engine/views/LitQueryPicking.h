@@ -23,5 +23,8 @@ void FindSurfaceOf(LitPick& pick, CLitActor& actor);
 /// over what the user wants to measure, so the pick looks through them; with `partsOnly` also
 /// through axes, curves, lights and their like.
 void FindPickedActor(LitPick& pick, bool partsOnly = false);
+/// Where none is meant: the tolerance from CAD, or the like, that the pointer is on. Labels can
+/// point at it, but there is nothing to measure.
+void FindPickedNote(LitPick& pick);
 /// Sets the curve of the picked actor that lies next to the pointer.
 void FindPickedCurve(LitPick& pick);

@@ -256,9 +256,10 @@ std::uint32_t CLitView::GetPropertyGroup(std::int32_t id) {
         add(LIT_VIEW_OPACITY, {u"Actor.Alpha", LIT_ALPHA_GIVEN});
         add(LIT_VIEW_MATERIAL,
             {u"Actor.Color", LIT_COLOR_GIVEN, u"Actor.Emission", u"Texture.Activation",
-             u"Texture.Map.Path", u"Texture.Projection.Mode", u"Texture.Blending.Mode",
-             u"Texture.Border.Mode", u"Texture.UV.Scale", u"Texture.UV.Ratio", u"Texture.Frame.2D",
-             u"Texture.Frame.Gen", u"Actor.Shininess", u"Actor.Env.Effect", u"Actor.Env.Map.Path"});
+             u"Texture.Map.Path", u"Texture.Map.Hidden", u"Texture.Projection.Mode",
+             u"Texture.Blending.Mode", u"Texture.Border.Mode", u"Texture.UV.Scale",
+             u"Texture.UV.Ratio", u"Texture.Frame.2D", u"Texture.Frame.Gen", u"Actor.Shininess",
+             u"Actor.Env.Effect", u"Actor.Env.Map.Path"});
         add(LIT_VIEW_LINK, {u"Link"});
         return known;
     }();

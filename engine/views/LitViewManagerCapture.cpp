@@ -287,7 +287,10 @@ bool CLitViewManager::UpdateView(const CLitViewProperties& properties, CLitViewp
             });
         } else if (properties.GetSelection() == 0) {
             addModes({LIT_MODE_SHOWN, LIT_MODE_GHOSTED});
-            objects = ListObjects(*scene, [](const CLitActor& actor) { return actor.IsShown(); });
+            // A hidden part is to be where it was when it is shown again.
+            objects = ListObjects(*scene, [](const CLitActor& actor) {
+                return actor.IsShown() || !actor.IsSpecialActor();
+            });
         }
         applied.m_nProperties = properties.GetProperties();
         if (applied.m_nProperties != 0) view.CaptureProperties(objects, view.GetAppliedGroups());

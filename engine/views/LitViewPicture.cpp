@@ -5,6 +5,7 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropPropertySet.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/SafeFile.h"
 
@@ -66,6 +67,8 @@ void LitDropViewPicture(CLitView& view) {
 }
 
 bool LitShowsInPicture(const CLitModifiable& object, const CLitProperty& value) {
+    // The names of all lines in the bill of materials are one value, which every view has.
+    if (dynamic_cast<const CLitPropPropertySet*>(&value)) return false;
     const auto* const part = dynamic_cast<const CLitKAssyGroup*>(&object);
     return !part || part->IsSpecialActor() || typeid(value) != typeid(CLitPropString);
 }

@@ -971,16 +971,20 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
         };
         const QString former = XmlGetAttribute(element, FOLLOWS);
         const auto isFormer = [&former](const auto& known) { return known->GetName() == former; };
-        auto place = former.isEmpty() ? list.end() : std::ranges::find_if(list, isFormer);
+        const QStringList& order = m_pVornic->GetObjGlobalServer()->GetOrderOfViews();
+        const qsizetype rank = isInside ? order.indexOf(view->GetName()) : -1;
+        auto place =
+            former.isEmpty() || rank >= 0 ? list.end() : std::ranges::find_if(list, isFormer);
         if (isInside && !context.m_namesBehind)
             context.m_namesBehind = ListContentBehind(*context.m_pParentGroup);
         if (place == list.end() && !isInside) view->m_awaited = former;
         if (place != list.end())
             ++place;
         else if (isInside)
-            place = std::ranges::find_if(list, [&context](const auto& known) {
-                return context.m_namesBehind->contains(known->GetName());
-            });
+            place = std::ranges::find_if(
+                list, [behind = rank < 0 ? *context.m_namesBehind
+                                         : QSet<QString>(order.begin() + rank + 1, order.end())](
+                          const auto& known) { return behind.contains(known->GetName()); });
         else if (!isOfInstance(view))
             place = std::ranges::find_if(list, isOfInstance);
         list.InsertUnique(view, std::size_t(place - list.begin()));

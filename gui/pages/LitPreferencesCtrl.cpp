@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int TEXT_PREFERENCES_HEADER = 13695;
+constexpr int TEXT_PREFERENCES_HEADER = 13695, TEXT_NOT_STORED = 70042;
 constexpr int PREFERENCES_TREE_WIDTH = 200;
 constexpr QSize PREFERENCES_ICON_SIZE(24, 24);
 
@@ -30,6 +30,16 @@ constexpr struct {
                     {CLitPreferencesCtrl::PRESET_CUSTOMIZED, 14254}};
 
 } // namespace
+
+void LitStoreSettings(bool report) {
+    {
+        const platform::RegistryBatch batch;
+        CLitVornicPreferences::GetInstance().SaveToPreferencesKey();
+        CLitPreferences::GetInstance().SavePreferences(true, false, true);
+    }
+    if (report && !CLitPreferences::GetRegistryKey().isSaved())
+        platform::tell(platform::text(TEXT_NOT_STORED));
+}
 
 CLitPreferencesCtrl::CLitPreferencesCtrl()
     : m_nPresetType(int(CLitPreferences::GetInstance().GetTypeSettings())) {
@@ -129,11 +139,7 @@ bool CLitPreferencesCtrl::Apply() {
     GetPages().EnableAllPages(true); // by what holds now
 
     preferences.SetTypeSettings(std::uint32_t(m_nPresetType));
-    {
-        const platform::RegistryBatch batch;
-        CLitVornicPreferences::GetInstance().SaveToPreferencesKey();
-        preferences.SavePreferences(true, false, true);
-    }
+    LitStoreSettings(true);
     if (GetVornic() && GetVornic()->GetPropertyManager())
         GetVornic()->GetPropertyManager()->RefreshSelection();
     return true;

@@ -4,6 +4,10 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "gui/controls/sheets/LitTreePropSheetCtrl.h"
 
+/// Stores the preferences and the defaults of documents, as a dialog has changed them. With
+/// `report`, the user is told when that fails.
+void LitStoreSettings(bool report);
+
 /// The pages of the application's preferences, and the list of presets above them. The list always
 /// names the preset that the pages' values follow.
 class CLitPreferencesCtrl : public CLitTreePropSheetCtrl, public CLitVornicHandler {

@@ -6,6 +6,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "gui/pages/LitPagePropertiesBase.h"
+#include "gui/pages/LitPreferencesCtrl.h"
 
 namespace {
 
@@ -65,13 +66,9 @@ void CLitVornicTreePropSheetCtrl::SavePagesToProperties(CLitVornicPropertiesBase
 bool CLitVornicTreePropSheetCtrl::Apply() {
     if (!CLitTreePropSheetCtrl::Apply()) return false;
 
-    CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
-    {
-        const platform::RegistryBatch batch;
-        defaults.SaveToPreferencesKey();
-        CLitPreferences::GetInstance().SavePreferences(true, false, true);
-    }
-    CLitVornicPreferences::GetWorkingCopy().CLitPropertySet::Assign(defaults);
+    LitStoreSettings(m_context == LitPageContext::Defaults);
+    CLitVornicPreferences::GetWorkingCopy().CLitPropertySet::Assign(
+        CLitVornicPreferences::GetInstance());
     if (GetVornic()) GetVornic()->Send(&CLitIObsVornic::OnDocumentPropertiesApplied);
     return true;
 }

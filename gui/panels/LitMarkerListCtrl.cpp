@@ -124,7 +124,7 @@ void CLitMarkerListCtrl::keyPressEvent(QKeyEvent* event) {
 void CLitMarkerListCtrl::keyReleaseEvent(QKeyEvent* event) {
     CLitKKeyframer* const keyframer = GetKeyframer();
     if (!keyframer || event->key() != Qt::Key_Space || event->isAutoRepeat() ||
-        state() == EditingState)
+        state() == EditingState || m_bKeyInName)
         return CLitThumbnailListCtrl::keyReleaseEvent(event);
     if (keyframer->IsRunning()) return keyframer->Stop();
     GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);

@@ -224,7 +224,8 @@ void CLitViewListCtrl::DeleteSelection() {
 
 void CLitViewListCtrl::keyReleaseEvent(QKeyEvent* event) {
     if (IsDragging()) return;
-    if (event->key() == Qt::Key_Space && !event->isAutoRepeat() && state() != EditingState) {
+    if (event->key() == Qt::Key_Space && !event->isAutoRepeat() && state() != EditingState &&
+        !m_bKeyInName) {
         GoToNextView();
         return;
     }

@@ -77,6 +77,7 @@ void CLitViewListCtrl::OnDropOnItem(int target, const std::vector<int>& rows) {
     }
     merged->SetDisplayName(names.join(QStringLiteral(" + ")));
     merged->SetName(former->GetName());
+    merged->m_leftChanges = former->m_leftChanges;
 
     const auto show = LitMake<CLitCmdChangeView>(viewport);
     show->SetView(merged);

@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
@@ -61,6 +62,11 @@ protected:
             const QStringList paths = GetDraggedFiles(drop->mimeData());
             if (paths.isEmpty() || !m_owner.m_onDrop) return true;
             drop->acceptProposedAction();
+            // Who drops something has finished typing.
+            if (const CLitKSelectionManager* const selections =
+                    m_owner.m_viewport ? m_owner.m_viewport->GetSelectionManager() : nullptr)
+                if (CLitITextEditing* const text = selections->GetTextEditing())
+                    text->ValidateTextEdit();
             m_owner.m_onDrop(paths);
             return true;
         }
@@ -69,6 +75,10 @@ protected:
             break;
         case QEvent::Leave:
             if (m_owner.m_viewport) m_owner.m_viewport->OnMouseLeave();
+            break;
+        case QEvent::WindowBlocked:
+            // By a message. A picture that is being saved may have given the viewport another size.
+            if (m_owner.m_viewport) m_owner.ResizeViewport(size());
             break;
         default:
             break;

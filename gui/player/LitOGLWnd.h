@@ -52,6 +52,7 @@ public:
         QDateTime m_written;
         qint64 m_size = 0;
         std::uint32_t m_checksum = 0;
+        bool m_bGeometry = false;
         bool operator==(const FileState& other) const {
             return m_size == other.m_size &&
                    (m_written == other.m_written || m_checksum == other.m_checksum);
@@ -75,8 +76,8 @@ public:
     bool OnFileSaveAsDialog();
     /// Saves document XML or a project if the extension asks for it, else a package. The written
     /// file becomes the document's file, unless `keepPath` is set. Asks before it replaces what
-    /// another program has written there in the meantime.
-    bool SaveDocumentAs(const QString& path, bool keepPath = false);
+    /// another program has written there in the meantime. `asksAboutViews`: as TakeIntoView does.
+    bool SaveDocumentAs(const QString& path, bool keepPath = false, bool asksAboutViews = false);
     /// @}
     /// Before a save by the user, or when the present views go: asks whether they are to keep what
     /// he has changed there, and the document what he has shown or hidden for a look. False when he

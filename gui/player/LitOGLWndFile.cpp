@@ -340,6 +340,7 @@ CLitOGLWnd::FileStates CLitOGLWnd::GetFileStates(const QString& path, const File
         LitFileSet::FinishSave(FollowLink(name));
         const QFileInfo file(name);
         FileState state{file.lastModified(), file.size()};
+        state.m_bGeometry = GetLowerExtension(name) == GetGeometryExtension();
         const auto known = std::ranges::find_if(former, [&state](const FileState& other) {
             return other.m_written == state.m_written && other.m_size == state.m_size;
         });
@@ -362,13 +363,20 @@ void CLitOGLWnd::OnSaved(const QString& path) {
     const bool isPackage = GetLowerExtension(path) == GetPackageExtension();
     GetVornic()->GetIOManager()->SetComplete(isPackage);
     if (GetLowerExtension(path) != GetProjectExtension()) LeaveProject(*GetVornic());
+    GetVornic()->GetIOManager()->SetSavedPath(path);
     SetPath(path, GetFileStates(path));
     if (GetFrame()) GetFrame()->OnDocumentSaved(path);
 }
 
 bool CLitOGLWnd::HaveOthersSaved(const QString& path) const {
-    return QFileInfo::exists(path) && LitGetRealPath(path) == LitGetRealPath(m_path) &&
-           GetFileStates(m_path, m_fileStates) != m_fileStates;
+    if (!QFileInfo::exists(path) || LitGetRealPath(path) != LitGetRealPath(m_path)) return false;
+    // Geometry that was missing when the document was opened has only come back.
+    const bool awaitsGeometry = GetVornic()->GetIOManager()->AwaitsGeometry();
+    const auto isSame = [awaitsGeometry](const FileState& present, const FileState& former) {
+        return present == former ||
+               (awaitsGeometry && former.m_bGeometry && !former.m_written.isValid());
+    };
+    return !std::ranges::equal(GetFileStates(m_path, m_fileStates), m_fileStates, isSame);
 }
 
 platform::PromptAnswer CLitOGLWnd::AskToReplace(int text, const QString& path) {
@@ -469,7 +477,7 @@ bool CLitOGLWnd::OnFileSave() {
         if (answer == platform::PromptAnswer::No) return OnFileSaveAsDialog();
         if (answer != platform::PromptAnswer::Yes) return false;
     }
-    return TakeIntoView() && SaveDocumentAs(m_path);
+    return SaveDocumentAs(m_path, false, true);
 }
 
 bool CLitOGLWnd::OnFileSaveAsDialog() {
@@ -495,14 +503,14 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
     const auto formerState = GetSettings(*core);
     const LitFileOrigins::Answers answers = core->GetIOManager()->GetFileOrigins().m_answers;
     // Who gives up the dialog has answered nothing yet.
-    if (dialog.DoModal() && TakeIntoView() && SaveDocumentAs(dialog.GetPathName())) return true;
+    if (dialog.DoModal() && SaveDocumentAs(dialog.GetPathName(), false, true)) return true;
     settings.Restore();
     core->GetIOManager()->GetFileOrigins().m_answers = answers;
     if (GetSettings(*core) != formerState) core->GetCommandManager()->SetModified();
     return false;
 }
 
-bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
+bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath, bool asksAboutViews) {
     const LitTypingPause typing(*this);
     // Of this window alone: questions on the way have the usual one.
     if (!keepPath) window()->setCursor(Qt::WaitCursor);
@@ -514,8 +522,9 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
     const bool isGeometry =
         extension == GetGeometryExtension() || extension == GetShortGeometryExtension();
     const QString target = isGeometry ? GetPackagePath(path) : path;
-    // What stands there now may be replaced. Writing takes a while.
-    const FileStates replaced = GetFileStates(target, m_fileStates);
+    // What stands there now may be replaced. Questions and writing take a while.
+    FileStates replaced = GetFileStates(target, m_fileStates);
+    if (asksAboutViews && !TakeIntoView()) return false;
     CLitIOManager& io = *GetVornic()->GetIOManager();
     const QString password = io.GetPassword();
     const bool losesPassword = !password.isEmpty() && !io.LocksPackagesAlone() &&
@@ -528,15 +537,25 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
     platform::PromptAnswer answer = platform::PromptAnswer::Yes;
     {
         const LitErrorsLater errors(*GetVornic());
-        const QScopedValueRollback<std::function<bool()>> lastWord(io.m_mayReplace, [&] {
-            // What is gone can't be lost.
+        const auto isChanged = [&] {
             const FileStates present = GetFileStates(target, replaced);
-            if (std::ranges::any_of(present, [&replaced](const auto& state) {
-                    return state.m_written.isValid() && !std::ranges::count(replaced, state);
-                }))
-                answer = AskToReplace(TEXT_CHANGED_WHILE_SAVING, target);
+            const FileStates former = std::exchange(replaced, present);
+            // What is gone can't be lost.
+            return std::ranges::any_of(present, [&former](const auto& state) {
+                return state.m_written.isValid() && !std::ranges::count(former, state);
+            });
+        };
+        const auto ask = [&] {
+            answer = AskToReplace(TEXT_CHANGED_WHILE_SAVING, target);
             return answer == platform::PromptAnswer::Yes;
-        });
+        };
+        // The answer holds for what was there when it was given.
+        const QScopedValueRollback<LitMayReplace> lastWord(
+            io.m_mayReplace, [&](const LitAskMeanwhile& askMeanwhile) {
+                while (isChanged())
+                    if (!askMeanwhile(ask)) return false;
+                return true;
+            });
         // A copy takes the place of nothing.
         if (io.SaveByExtension(keepPath ? target : m_path, target, password)) {
             if (!keepPath) OnSaved(target);

@@ -4,6 +4,7 @@
 #include "engine/selection/LitPicturePause.h"
 #include "engine/viewport/LitViewport.h"
 #include "gui/controls/frame/LitMenu.h"
+#include "gui/controls/inputs/LitLentKeyboard.h"
 #include "gui/player/LitKeyTarget.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
@@ -46,12 +47,7 @@ bool IsForTyping(LitEditCommand command, const IsEnabled& isEnabled) {
 
 /// These make nothing of the document, or take over themselves what is typed.
 bool LeavesTypingAlone(int command) {
-    constexpr int COMMANDS[] = {COMMAND_SAVE,
-                                COMMAND_SAVE_AS,
-                                COMMAND_PRINT_SETUP,
-                                COMMAND_OPEN,
-                                COMMAND_ABOUT,
-                                COMMAND_EXIT,
+    constexpr int COMMANDS[] = {COMMAND_PRINT_SETUP, COMMAND_OPEN, COMMAND_ABOUT, COMMAND_EXIT,
                                 COMMAND_APPLICATION_PREFERENCES};
     return std::ranges::count(COMMANDS, command);
 }
@@ -77,11 +73,12 @@ void SendEditCommand(QWidget& field, LitEditCommand command) {
 /// Null when the command is for the document.
 QWidget* FindEditedField(const CLitPWFrameWnd& frame, LitEditCommand command) {
     if (QWidget* const field = FindTypedField(frame)) return field;
-    // What is selected in a text that can't be changed can be copied all the same.
-    auto* const line = qobject_cast<QLineEdit*>(QApplication::focusWidget());
-    return command == LitEditCommand::LIT_COPY && line && line->hasSelectedText() &&
-                   platform::isInputFor(frame, *line, QEvent(QEvent::None))
-               ? line
+    // What is selected in a text that can't be changed, or in a table, can be copied all the same.
+    QWidget* const focus = QApplication::focusWidget();
+    return command == LitEditCommand::LIT_COPY && focus &&
+                   !focus->inputMethodQuery(Qt::ImCurrentSelection).toString().isEmpty() &&
+                   platform::isInputFor(frame, *focus, QEvent(QEvent::None))
+               ? focus
                : nullptr;
 }
 
@@ -142,6 +139,7 @@ bool CLitOGLWnd::OnCmdMsg(int command, CLitUICommand* state) {
         // What was typed is meant for what the command finds selected.
         const LitTypingPause typing(*this);
     }
+    LitLentKeyboard::SetBegun(nullptr);
     const LitPicturePause typing(*GetVornic());
     return CLitCommandTarget::OnCmdMsg(command, state);
 }

@@ -6,6 +6,7 @@
 #include "engine/measurements/base/LitChangedParts.h"
 #include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/storage/io/LitFileOrigins.h"
+#include "engine/viewport/LitViewport.h"
 #include "gui/controls/frame/LitSizingControlBar.h"
 #include "gui/controls/frame/LitStyle.h"
 #include "gui/player/LitKeyTarget.h"
@@ -208,18 +209,25 @@ void CLitPWEmbedFrameWnd::OnDocumentOpened() {
     // Not for a former one that is back.
     if (IsDocumentRead() || !HasDocument()) m_bHasUser = false;
     if (std::exchange(m_bHadKeyboard, false) && GetView()) GetView()->TakeFocus();
-    if (IsDocumentRead()) TellOfFormerSizes();
+    if (!IsDocumentRead()) return;
+    delete m_sizesMessage;
+    TellOfFormerSizes();
 }
 
 void CLitPWEmbedFrameWnd::TellOfFormerSizes() {
-    delete m_sizesMessage;
     if (!isVisible()) return;
     const CLitVornic& core = *GetVornic();
     const QStringList present =
         FindFormerSizes(core, core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS));
-    const QStringList told = std::exchange(m_formerSizes[GetDocumentPath()], present);
-    if (!std::ranges::all_of(present, [&](const QString& each) { return told.contains(each); }))
-        m_sizesMessage = platform::tellBeside(*this, DescribeFormerSizes(present));
+    QStringList& told = m_formerSizes[GetDocumentPath()];
+    if (std::ranges::all_of(present, [&](const QString& each) { return told.contains(each); }))
+        return;
+    told << present;
+    told.removeDuplicates();
+    // It may still be open when parts are loaded.
+    const QString text = DescribeFormerSizes(m_sizesMessage ? told : present);
+    delete m_sizesMessage;
+    m_sizesMessage = platform::tellBeside(*this, text);
 }
 
 void CLitPWEmbedFrameWnd::Retire() {
@@ -354,6 +362,10 @@ void CLitPWEmbedFrameWnd::TakeKeyboard() {
     if (GetView() && (!focus || !isAncestorOf(focus))) GetView()->TakeFocus();
 }
 
+void CLitPWEmbedFrameWnd::KeepPlace() {
+    if (GetView() && !window()->isActiveWindow()) GetView()->setFocus();
+}
+
 bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
     if (m_bAskingReceiver) return CLitPWFrameWnd::eventFilter(object, event);
     // Of two quick clicks a widget gets the second one only as a double click, also when the first
@@ -388,6 +400,10 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
                      (event->type() == QEvent::WindowDeactivate || dialog->isActiveWindow()))
                 m_embedding->expectKeyboard();
         }
+        break;
+    case QEvent::FocusOut:
+        if (parentWidget() && GetView() && object == GetView()->GetViewport()->GetWindow())
+            platform::callLater(this, [this] { KeepPlace(); });
         break;
     case QEvent::ShortcutOverride:
         if (isInDialog || !platform::isInputFor(*this, *object, *event)) break;

@@ -71,6 +71,7 @@ protected:
     /// The number of the keys' resource.
     virtual int GetAccelerators() const { return 128; }
     void OnDocumentOpened() override;
+    void OnPartsLoaded() override { TellOfFormerSizes(); }
     bool MayLeaveDocument() override { return m_bAsksNobody || OfferToSave(); }
     void OnWorkReplaced() override;
     bool MayReplaceAnimation() override;
@@ -101,6 +102,9 @@ private:
     bool RunAccelerator(const QKeyEvent& event);
     /// @}
     void TakeKeyboard();
+    /// After a look at a dialog or another program, people go on in the view in which they were. It
+    /// is no widget: by itself, a page would go on with the first one of its first player.
+    void KeepPlace();
     /// These keys do something to the model, whatever the host's menus use them for.
     bool IsKeyOfModel(const QObject& receiver, const QKeyEvent& key) const;
     /// Whoever reads a wrong number is told once, and can't do anything about it: the host goes on

@@ -83,7 +83,10 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
         [this](const std::vector<platform::MotionReport>& reports) {
             if (!GetView()) return;
             // The device speaks to all programs at once: only the one in front listens.
-            const bool listens = isActiveWindow() && !CLitDialogHelper::IsInputBlocked();
+            const QWidget* const front = QApplication::activeWindow();
+            const bool listens = front &&
+                                 platform::isInputFor(*window(), *front, QEvent(QEvent::None)) &&
+                                 !CLitDialogHelper::IsInputBlocked();
             GetView()->GetSpaceMouse().OnRawInput(listens ? reports
                                                           : std::vector<platform::MotionReport>());
         },

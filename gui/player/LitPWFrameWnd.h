@@ -164,6 +164,8 @@ protected:
     virtual void OnPathChanged() {}
     /// The document was read, and is shown as far as it could be.
     virtual void OnDocumentOpened() {}
+    /// Parts have come that were missing until then.
+    virtual void OnPartsLoaded() {}
     /// After every attempt to open or close something. False when it couldn't be read, or the user
     /// would rather stay.
     virtual void OnOpeningEnded(bool /*isRead*/) {}

@@ -6,6 +6,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/package/LitLinkedPackages.h"
+#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLeftChanges.h"
@@ -182,9 +183,7 @@ void CLitPWFrameWnd::AddDocumentCommands() {
     AddCommand(
         COMMAND_TOGGLE_PAPER,
         [this] {
-            CLitPreferences& preferences = CLitPreferences::GetInstance();
-            preferences.SetShowPaper(!preferences.GetShowPaper());
-            preferences.SavePreferences(false, true, false);
+            LitSetPaperShown(!CLitPreferences::GetInstance().GetShowPaper());
             m_core->RedrawAll();
         },
         [getPaperViewport](CLitUICommand& state) {

@@ -21,6 +21,7 @@
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitPWSceneManager.h"
 #include "gui/player/LitTimelineDlg.h"
+#include "platform/Timers.h"
 
 #include <QCoreApplication>
 #include <QLayout>
@@ -198,9 +199,13 @@ void CLitPWFrameWnd::OnDocumentLoaded(CLitObject*, std::uint32_t code) {
 
 void CLitPWFrameWnd::OnUpdateBegin(CLitObject*) { m_bUpdatingScene = true; }
 
-void CLitPWFrameWnd::OnUpdateEnd(CLitObject*, const std::vector<CLitActor*>&) {
+void CLitPWFrameWnd::OnUpdateEnd(CLitObject*, const std::vector<CLitActor*>& loaded) {
     m_bUpdatingScene = false;
     UpdateAnimationLength();
+    if (loaded.empty() || m_bOpening) return;
+    platform::callLater(this, [this] {
+        if (!m_bOpening && HasDocument()) OnPartsLoaded();
+    });
 }
 
 void CLitPWFrameWnd::OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>&) {

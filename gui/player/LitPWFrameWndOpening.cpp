@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
@@ -216,7 +217,7 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     QStringList shown;
     if (m_bFollowsLink && m_pView) {
         const CLitIOManager& io = *m_core->GetIOManager();
-        shown = QStringList{m_pView->GetPath(), io.GetDocumentPath()} + io.m_shownBefore;
+        shown = QStringList(io.GetDocumentPath()) + io.m_shownBefore;
         shown.removeDuplicates();
     }
     const std::unique_ptr<Former> former = SetAsideDocument();
@@ -248,6 +249,7 @@ void CLitPWFrameWnd::OnDeferredOpen() {
         isRead = ReadDocument(path);
     }
     m_stillCore = nullptr;
+    if (IsDocumentRead()) ForgetSizesToldToOthers(*m_core, m_path);
     OnDocumentOpened();
 }
 
@@ -340,6 +342,7 @@ bool CLitPWFrameWnd::ReadDocument(const QString& path) {
 }
 
 void CLitPWFrameWnd::OnDocumentSaved(const QString& path) {
+    RememberToldSizes(*m_core, path);
     // Another document waits to be opened.
     if (m_bPathWaits) return;
     m_path = path;

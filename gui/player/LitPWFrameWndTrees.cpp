@@ -75,7 +75,7 @@ void CLitPWFrameWnd::AddSearchCommands() {
     m_pFindActor = new CLitDlgFindActor(this);
     AddObserver(m_pFindActor);
     AddCommand(
-        COMMAND_SEARCH_ACTORS, [this] { m_pFindActor->setVisible(!m_pFindActor->isVisible()); },
+        COMMAND_SEARCH_ACTORS, [this] { ToggleWindow(*m_pFindActor); },
         [this](CLitUICommand& state) {
             state.Enable(GetRights() & LIT_RIGHT_TREES);
             // The toolkit no longer calls it hidden once a host has shown the frame again.

@@ -9,6 +9,7 @@
 #include <QtEndian>
 
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -56,7 +57,8 @@ void CLitSpaceMouse::OnRawInput(const std::vector<platform::MotionReport>& repor
     navigator->StopInertia();
     if (navigator->IsTimedMove() || navigator->IsDragged() || m_viewport.GetSize().isEmpty())
         return;
-    if (!m_move) BeginNavigation(*navigator);
+    // What else has moved the camera meanwhile is a step of its own.
+    if (!m_bHeld || !navigator->HasUnrecordedMove()) BeginNavigation(*navigator);
     MoveCamera(*navigator, WithoutLocked(motion, *navigator));
     // A tool at work still shows what lies under the pointer.
     CLitKSelectionManager* const selection = GetSelectionOf(m_viewport);
@@ -75,7 +77,9 @@ CLitSpaceMouse::Motion CLitSpaceMouse::WithoutLocked(Motion motion,
 }
 
 void CLitSpaceMouse::BeginNavigation(CLitNavigator& navigator) {
-    m_move.emplace(navigator);
+    m_bHeld = true;
+    navigator.CancelInteraction();
+    navigator.BeginOpenMove();
     if (const auto pointer = m_viewport.GetCursorPos()) navigator.PickPivot(*pointer);
     CLitKSelectionManager* const selection = GetSelectionOf(m_viewport);
     if (!selection) return;
@@ -84,9 +88,8 @@ void CLitSpaceMouse::BeginNavigation(CLitNavigator& navigator) {
 }
 
 void CLitSpaceMouse::EndNavigation(CLitNavigator& navigator) {
-    if (!m_move) return;
-    navigator.UpdateTargetDistance();
-    m_move.reset();
+    if (!std::exchange(m_bHeld, false)) return;
+    navigator.CancelInteraction();
     ResumeHighlight();
     m_viewport.Redraw();
 }

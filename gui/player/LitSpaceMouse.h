@@ -11,7 +11,7 @@ public:
     /// The viewport outlives it.
     explicit CLitSpaceMouse(CLitViewport& viewport) : m_viewport(viewport) {}
     ~CLitSpaceMouse() {
-        if (m_move) ResumeHighlight();
+        if (m_bHeld) ResumeHighlight();
     }
     CLitSpaceMouse(const CLitSpaceMouse&) = delete;
     CLitSpaceMouse& operator=(const CLitSpaceMouse&) = delete;
@@ -37,5 +37,5 @@ private:
     CLitViewport& m_viewport;
     // The device sends its two halves in turn: one of them at rest doesn't end the motion.
     Motion m_cap;
-    std::optional<CLitNavigator::Move> m_move;
+    bool m_bHeld = false;
 };

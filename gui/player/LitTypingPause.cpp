@@ -13,7 +13,7 @@
 #include <QAbstractItemDelegate>
 #include <QAbstractItemView>
 #include <QApplication>
-#include <QFocusEvent>
+#include <QDateTimeEdit>
 #include <QLineEdit>
 
 #include <algorithm>
@@ -33,13 +33,16 @@ LitTypingPause::LitTypingPause(const CLitOGLWnd& view) : m_core(view.GetVornic()
     m_field = LitLentKeyboard::FindField();
     if (!m_field) m_field = FindTypedField(*frame);
     if (!m_field || !platform::isInputFor(*frame, *m_field, QEvent(QEvent::None))) return;
-    if (const auto* const line = qobject_cast<QLineEdit*>(m_field)) {
+    const bool isBegun = LitLentKeyboard::IsTypedInto(*m_field);
+    if (const QLineEdit* const line = FindLine(*m_field)) {
+        if (qobject_cast<QDateTimeEdit*>(m_field)) m_typedDate = line->text();
         m_nSelected = int(line->selectedText().size());
         m_nCaret = line->cursorPosition();
         // Negative when the caret is at the start of the selection.
         if (line->selectionStart() == m_nCaret) m_nSelected = -m_nSelected;
     }
     TakeOverField();
+    if (isBegun) LitLentKeyboard::SetBegun(m_field);
 }
 
 void LitTypingPause::TakeOverField() {
@@ -52,21 +55,15 @@ void LitTypingPause::TakeOverField() {
         emit list->itemDelegate()->commitData(m_field);
         return;
     }
-    // Others hand over their text then.
-    const QPointer<QWidget> field = m_field;
-    if (!field->hasFocus()) {
-        QFocusEvent left(QEvent::FocusOut, Qt::OtherFocusReason);
-        QCoreApplication::sendEvent(field, &left);
-        return;
-    }
-    field->clearFocus();
-    if (field) field->setFocus();
+    LitLentKeyboard::HandOver(*m_field);
 }
 
 LitTypingPause::~LitTypingPause() {
     if (CLitITextEditing* const text = FindTextEditing()) text->ResumeTextEdit();
-    if (auto* const line = qobject_cast<QLineEdit*>(m_field))
-        line->setSelection(std::min(m_nCaret - m_nSelected, int(line->text().size())), m_nSelected);
+    QLineEdit* const line = m_field ? FindLine(*m_field) : nullptr;
+    if (!line) return;
+    if (!m_typedDate.isNull() && line->text() != m_typedDate) line->setText(m_typedDate);
+    line->setSelection(std::min(m_nCaret - m_nSelected, int(line->text().size())), m_nSelected);
 }
 
 CLitITextEditing* LitTypingPause::FindTextEditing() const {

@@ -27,4 +27,6 @@ private:
     QPointer<QWidget> m_field;
     /// Of a field of one line.
     int m_nCaret = 0, m_nSelected = 0;
+    /// A date reads otherwise once the document has it. Null for other fields.
+    QString m_typedDate;
 };

@@ -161,6 +161,7 @@ uniform sampler2DShadow sShadow1;
 
 float getBrightness()
 {
+    if (vShadow.w <= 0.0) return 1.0; // behind a spot, where its map would appear upside down
     float brightness = shadow2DProj(sShadow1, vShadow).r;
 #ifdef SHADOWSMOOTH
     float texel = vShadow.w / 1024.0;

@@ -163,21 +163,26 @@ TEST_F(PromptsTest, BeginsWhereTheLastAnswerLiesWithoutAPlace) {
     }
 }
 
-TEST_F(PromptsTest, OpensAPathAsItIsTyped) {
+TEST_F(PromptsTest, OpensAPathAsItIsTypedAlsoWithoutItsExtension) {
     QTemporaryDir folder;
-    const QString path = folder.filePath("a.vrk");
-    ASSERT_TRUE(QFile(path).open(QFile::WriteOnly));
-    whenShown<QFileDialog>([&](QFileDialog& dialog) {
-        auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
-        for (int length = 1; length <= path.size(); ++length)
-            name->setText(path.first(length));
-        QMetaObject::invokeMethod(&dialog, "accept");
-        // Where a folder was meant, the dialog is still there.
-        if (dialog.isVisible()) dialog.reject();
-    });
-    const FileAnswer answer = askForFile(
-        {.filter = "Document|*.vrk|", .path = folder.path(), .extend = [](QFileDialog&) {}});
-    EXPECT_EQ(answer.path().toStdString(), path.toStdString());
+    const QString path = folder.filePath("a.vrk"), old = folder.filePath("Old.VRK");
+    ASSERT_TRUE(QFile(path).open(QFile::WriteOnly) && QFile(old).open(QFile::WriteOnly));
+    const std::pair<QString, QString> cases[] = {
+        {path, path}, {folder.filePath("a"), path}, {"a", path}, {"Old", old}};
+    for (const auto& [typed, found] : cases) {
+        whenShown<QFileDialog>([&](QFileDialog& dialog) {
+            auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
+            for (int length = 1; length <= typed.size(); ++length)
+                name->setText(typed.first(length));
+            QMetaObject::invokeMethod(&dialog, "accept");
+            // Where a folder was meant, the dialog is still there.
+            if (dialog.isVisible()) dialog.reject();
+        });
+        const FileAnswer answer = askForFile({.filter = "Document|*.xan;*.vrk|",
+                                              .path = folder.path(),
+                                              .extend = [](QFileDialog&) {}});
+        EXPECT_EQ(answer.path().toStdString(), found.toStdString());
+    }
 }
 
 TEST_F(PromptsTest, ReturnBesideMatchingNamesGivesTheKeyboardBack) {

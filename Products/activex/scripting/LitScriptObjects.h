@@ -4,8 +4,19 @@
 
 #include <vector>
 
+class CLitActor;
 class CLitCommand;
 class CLitVornic;
+namespace platform {
+class XmlElement;
+}
+
+/// The only solid of a part from CAD, which has the same name: a script that names one names both,
+/// and means one thing. Null for all else.
+CLitActor* FindSolidOf(CLitModifiable* object);
+
+/// The object of an entry of a property map; null when there is none.
+CLitModifiable* FindEntryObject(const CLitVornic& core, const platform::XmlElement& entry);
 
 /// The members that are of that class, in the order in which the script named them.
 template <class T>
@@ -21,6 +32,14 @@ template <class T>
 T* FirstMemberOf(const CLitSelection& selection) {
     const std::vector<T*> members = MembersOf<T>(selection);
     return members.empty() ? nullptr : members.front();
+}
+
+/// The first object, or else its solid, if that is of the class.
+template <class T>
+T* GetFirst(const CLitSelection::ObjectList& objects) {
+    if (objects.empty()) return nullptr;
+    T* const first = dynamic_cast<T*>(objects.front());
+    return first ? first : dynamic_cast<T*>(FindSolidOf(objects.front()));
 }
 
 template <class T>

@@ -6,7 +6,10 @@
 #include <cstdint>
 #include <vector>
 
+class CLitKAssyGroup;
 class CLitModifiable;
+class CLitProperty;
+class CLitPropertyMap;
 class CLitPropertySet;
 class CLitVornic;
 
@@ -19,21 +22,33 @@ void AddSeenValues(const CLitModifiable& object, const CLitPropertySet& kept,
 void TakeRealLengths(const CLitModifiable& object, const CLitPropertySet& values);
 /// @}
 
+/// Where a part from CAD stands or how large it is, with what users have done to its solid. Null
+/// for other properties, and unless the objects are these two.
+LitRef<CLitProperty> FindPlaceOfWhole(const std::vector<CLitModifiable*>& objects, std::int32_t id);
+
 /// The values in a property set that a script has passed, for any number of objects. Of each object
-/// only the properties that it names are looked at.
+/// only the properties that it names are looked at. What CAD says of a solid that people click
+/// stands at its part.
 class LitScriptValues {
 public:
-    LitScriptValues(const CLitVornic& core, const platform::XmlDocument& document);
+    LitScriptValues(const CLitVornic& core, const platform::XmlElement& set);
+    LitScriptValues(const CLitVornic& core, const platform::XmlDocument& document)
+        : LitScriptValues(core, document.documentElement()) {}
 
-    /// As the object keeps them, for the properties that it has; may be empty.
-    LitRef<CLitPropertySet> ReadFor(CLitModifiable& object) const;
+    /// As the objects keep them, for the properties that each of them has.
+    void ReadFor(const std::vector<CLitModifiable*>& objects, CLitPropertyMap& map) const;
+    /// What the set changes of the solid's part. The script may name other solids of that part,
+    /// too, with the values that it has read.
+    void ReadChangesOfPart(const CLitModifiable& solid, CLitPropertyMap& map) const;
     /// As the script has them, for the properties that at least one of the objects has.
     template <class T>
     LitRef<CLitPropertySet> ReadForAny(const std::vector<T*>& objects) const {
         const LitRef<CLitPropertySet> values = MakeEmptySet();
         std::vector<std::int32_t> missing = m_ids;
-        for (auto next = objects.begin(); next != objects.end() && !missing.empty(); ++next)
+        for (auto next = objects.begin(); next != objects.end() && !missing.empty(); ++next) {
             AddValues(**next, missing, *values);
+            AddValuesOfPart(**next, missing, *values);
+        }
         return values;
     }
 
@@ -42,8 +57,12 @@ private:
     /// Takes what it has found out of the ids.
     void AddValues(CLitModifiable& object, std::vector<std::int32_t>& ids,
                    CLitPropertySet& values) const;
+    /// The same for the part of a solid, which is returned; null for none.
+    CLitKAssyGroup* AddValuesOfPart(const CLitModifiable& solid, std::vector<std::int32_t>& ids,
+                                    CLitPropertySet& values) const;
 
     const CLitVornic& m_core;
     platform::XmlDocument m_document;
+    platform::XmlElement m_set;
     std::vector<std::int32_t> m_ids; // ascending
 };

@@ -151,7 +151,8 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     // writes.
     const auto mayReplace = [&] { return !isOwn || !view || !view->HaveOthersSaved(path); };
     if (!mayReplace()) return false;
-    const QScopedValueRollback<std::function<bool()>> lastWord(io->m_mayReplace, mayReplace);
+    const QScopedValueRollback<LitMayReplace> lastWord(
+        io->m_mayReplace, [&mayReplace](const auto&) { return mayReplace(); });
     // A locked document stays locked, unless the script has emptied its "Password" before.
     const bool keepsLock = isOwn && !isXml && password.isEmpty() && !io->GetPassword().isEmpty();
     const QString lock = keepsLock ? io->GetOwnPassword() : password;
@@ -168,8 +169,10 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
         const QScopedValueRollback answers(io->GetFileOrigins().m_answers);
         // Nobody answers a script whether values without a definition may go.
         const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bLosesUnasked, true);
+        // A copy takes the place of nothing.
+        const QString replaced = isOwn ? ownPath : QString();
         if (!(isXml ? io->SaveByExtension(ownPath, path, lock)
-                    : m_pVornic->GetSceneManager()->SavePackage(ownPath, path, lock)))
+                    : m_pVornic->GetSceneManager()->SavePackage(replaced, path, lock)))
             return false;
     }
     // A copy can be opened with its password, and the document keeps its own.

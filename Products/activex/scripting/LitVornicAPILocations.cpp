@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitBranches.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -66,6 +67,16 @@ Groups GetMovedGroups(const CLitSelection& objects) {
     return KeepTopLevel(MembersOf<CLitKAssyGroup>(objects));
 }
 
+/// What tells where the first named object stands: for a part from CAD that is named with its solid
+/// this, once users have moved it. Null for none.
+CLitKAssyGroup* FindPlaced(const CLitSelection& named) {
+    auto* const group = FirstMemberOf<CLitKAssyGroup>(named);
+    CLitKAssyGroup* const solid = FindSolidOf(group);
+    const bool isMoved =
+        solid && named.Contains(solid) && !(solid->GetLocalLocation().GetFrame() == CLitFrame());
+    return isMoved ? solid : group;
+}
+
 constexpr unsigned TRANSLATED = 1;
 
 using TransformSetter = void (CLitCmdTransform::*)(const Groups&, const sglMatrixf&,
@@ -100,21 +111,25 @@ bool TransformInParent(CLitVornic* core, const CLitSelection& objects, const sgl
 } // namespace
 
 QString CLitVornicAPI::GetLocationInWorld(const QString& selection) const {
-    const auto* const group = FirstMemberOf<CLitKAssyGroup>(*SelectionFromText(selection, true));
-    if (!group) return {};
+    const auto* const placed = FindPlaced(*SelectionFromText(selection, true));
+    if (!placed) return {};
     PublishMoves(*m_pVornic);
-    return LocationText(group->GetWorldLocation());
+    return LocationText(placed->GetWorldLocation());
 }
 
 QString CLitVornicAPI::GetLocationInParent(const QString& selection) const {
-    const auto* const group = FirstMemberOf<CLitKAssyGroup>(*SelectionFromText(selection, true));
-    return group ? LocationText(group->GetLocalLocation()) : QString();
+    const LitRef<CLitSelection> named = SelectionFromText(selection, true);
+    const auto* const group = FirstMemberOf<CLitKAssyGroup>(*named);
+    const auto* const placed = FindPlaced(*named);
+    if (!placed) return {};
+    CLitLocation location = placed->GetLocalLocation();
+    if (placed != group) location.ApplyMatrix(group->GetLocalLocation().GetFrame().GetMatrix());
+    return LocationText(location);
 }
 
 QString CLitVornicAPI::GetLocationInPart(const QString& source, const QString& destination) const {
-    const LitRef<CLitSelection> named = SelectionFromText(source, true);
-    auto* const moved = FirstMemberOf<CLitKAssyGroup>(*named);
-    auto* const part = FirstMemberOf<CLitKAssyGroup>(*SelectionFromText(destination, true));
+    const auto* const moved = FindPlaced(*SelectionFromText(source, true));
+    const auto* const part = FindPlaced(*SelectionFromText(destination, true));
     if (!moved || !part) return {};
     PublishMoves(*m_pVornic);
     CLitLocation from(moved->GetWorldLocation()), to(part->GetWorldLocation());

@@ -9,6 +9,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/group/LitCadPart.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "platform/DispatchTable.h"
@@ -46,20 +47,26 @@ QString NameAt(const std::array<const char*, size>& names, std::int32_t index) {
     return std::uint32_t(index) < size ? QString::fromLatin1(names[std::size_t(index)]) : QString();
 }
 
-/// The object of an entry of a property map; null when there is none.
-CLitModifiable* FindEntryObject(const CLitVornic& core, const platform::XmlElement& entry) {
-    const CLitObjGlobalServer& server = *core.GetObjGlobalServer();
-    const QString ident = entry.attribute("Ident"), name = entry.attribute("Name");
-    CLitModifiable* const object = server.FindModifiable(ident);
-    return object || name.isEmpty() ? object : server.FindByDisplayName(name);
-}
-
 /// With its value at rest, which documents would go on storing.
 void RemoveValue(CLitModifiable& object, std::int32_t id) {
     if (object.GetMetaProperties().contains(id) || object.GetNeutralProperty(id))
         LitNoteEdited(object);
     object.RemoveMetaProperty(id);
     if (object.GetNeutralSet()) object.GetNeutralSet()->RemoveProperty(id);
+}
+
+/// What CAD says of a solid that people click is at rest at its part.
+void AddRestOfPart(const CLitModifiable& solid, const CLitPropertySet& filter,
+                   CLitPropertyMap& map) {
+    CLitKAssyGroup* const part = LitFindPartOfSolid(solid);
+    if (!part) return;
+    for (const auto& [id, present] : part->GetMetaProperties()) {
+        const CLitProperty* const atRest = part->GetNeutralProperty(id);
+        if (!atRest || !filter.HasProperty(id) || solid.GetMetaProperties().contains(id)) continue;
+        const LitRef<CLitProperty> value = LitClone(*atRest);
+        value->SetChanged(true);
+        map.SetProperty(part, value);
+    }
 }
 
 } // namespace
@@ -121,6 +128,9 @@ bool CLitVornicAPI::AddMetaProperties(const QString& selection, const QString& p
     values->GetProperties(properties);
     for (CLitModifiable* const object : SelectionFromText(selection, false)->GetList())
         for (const CLitProperty* const property : properties) {
+            // What CAD says of a solid that people click stands at its part.
+            const CLitKAssyGroup* const part = LitFindPartOfSolid(*object);
+            if (part && part->GetMetaProperties().contains(property->GetID())) continue;
             LitNoteEdited(*object);
             // Each object gets a value of its own, and keeps one that it has.
             if (!object->GetMetaProperties().contains(property->GetID()))
@@ -138,9 +148,12 @@ bool CLitVornicAPI::RemoveMetaProperties(const QString& propertyMap) {
     const platform::XmlDocument document = ReadScriptText(*this, propertyMap);
     for (const platform::XmlElement& element : document.documentElement()) {
         CLitModifiable* const object = FindEntryObject(*m_pVornic, element);
+        if (!object) continue;
         for (const platform::XmlElement& value : element) {
             const std::int32_t id = CLitPropIDServer::Instance().GetID(value.baseName());
-            if (object && object->GetMetaProperties().contains(id)) RemoveValue(*object, id);
+            CLitModifiable* const owner =
+                object->GetMetaProperties().contains(id) ? object : LitFindPartOfSolid(*object);
+            if (owner && owner->GetMetaProperties().contains(id)) RemoveValue(*owner, id);
         }
     }
     RefreshPropertyViews(*m_pVornic);
@@ -158,9 +171,10 @@ bool CLitVornicAPI::SetNeutralProperties(const QString& selection, const QString
     if (propertySet.isEmpty()) {
         command->SetPresentValues(objects);
     } else {
-        const LitScriptValues values(*m_pVornic, ReadScriptText(*this, propertySet));
-        for (CLitModifiable* const object : objects)
-            command->SetValues({object}, values.ReadFor(*object).get());
+        const auto values = LitMake<CLitPropertyMap>();
+        LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet)).ReadFor(objects, *values);
+        for (const auto& [object, own] : values->GetObjectSets())
+            command->SetValues({object.get()}, own.get());
     }
     m_pVornic->GetCommandManager()->PushCommand(command);
     return true;
@@ -170,12 +184,16 @@ bool CLitVornicAPI::RestoreNeutralProperties(const QString& selection, const QSt
     const LitRef<CLitSelection> named = SelectionFromText(selection, true);
     if (!m_pVornic || named->IsEmpty()) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-    if (propertySet.isEmpty())
+    if (propertySet.isEmpty()) {
         command->SetFromSelection(*named);
-    else
-        command->SetFromSelectionFiltered(
-            *named, *LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet))
-                         .ReadForAny(named->GetList()));
+    } else {
+        const LitRef<CLitPropertySet> filter =
+            LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet))
+                .ReadForAny(named->GetList());
+        command->SetFromSelectionFiltered(*named, *filter);
+        for (const CLitModifiable* const object : named->GetList())
+            AddRestOfPart(*object, *filter, command->GetMap());
+    }
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     PushChange(*m_pVornic, command);

@@ -10,14 +10,18 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/actor/LitGivenLook.h"
+#include "engine/scene/group/LitCadPart.h"
 #include "engine/scene/group/LitRealLength.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -71,19 +75,45 @@ void AddSeenProperties(const CLitModifiable& object, CLitPropertySet& set) {
     AddSeenValues(object, *object.CreatePropertySet(), set);
 }
 
+/// What CAD says of a solid that people click stands at its part.
+void AddPropertiesOfPart(const CLitModifiable& object, CLitPropertySet& set) {
+    if (const CLitKAssyGroup* const part = LitFindPartOfSolid(object))
+        for (const auto& [id, property] : part->GetMetaProperties())
+            set.AddProperty(FindSeenProperty(object, id));
+}
+
+constexpr std::array<QStringView, 2> LOOKS{u"Actor.Color", u"Actor.Alpha"};
+
+/// Only who hands back all that he has been told of a part gives it a size.
+bool HasAllTold(const CLitPropertySet& values) {
+    return values.HasProperty(GetSizeIds().front()) &&
+           std::ranges::all_of(LOOKS,
+                               [&](QStringView name) { return values.FindPropertyByName(name); });
+}
+
+bool IsToldNow(const CLitModifiable& object, const CLitProperty& value) {
+    const LitRef<CLitProperty> own = object.GetPropertyById(value.GetNameID());
+    return own && LitObjectState::HaveSameValue(*LitToSeenValue(object, own), value);
+}
+
 /// A script may hand back all that it has been told of a part. That changes nothing of what people
 /// can only read, such as some sizes, and of the look that the part has from its groups.
 void DropRead(CLitPropertyMap& map) {
     std::vector<CLitModifiable*> objects;
     map.CollectObjects(objects);
     for (CLitModifiable* const object : objects) {
-        for (const QStringView name : {u"Actor.Color", u"Actor.Alpha"}) {
+        const CLitPropertySet& values = *map.FindObjectSet(object);
+        const bool isUnchanged =
+            HasAllTold(values) && std::ranges::all_of(LOOKS, [&](QStringView name) {
+                return IsToldNow(*object, *values.FindPropertyByName(name));
+            });
+        for (const QStringView name : LOOKS) {
             const CLitPropertySet* const set = map.FindObjectSet(object);
             const CLitProperty* const value = set ? set->FindPropertyByName(name) : nullptr;
             const LitRef<CLitProperty> own =
                 value ? object->GetPropertyById(value->GetNameID()) : nullptr;
-            if (own && !LitObjectState::HaveSameValue(*own, *value) &&
-                LitObjectState::HaveSameValue(*LitToSeenValue(*object, own), *value))
+            if (own && (isUnchanged || !LitObjectState::HaveSameValue(*own, *value)) &&
+                IsToldNow(*object, *value))
                 map.RemoveProperty(object, value);
         }
         for (const std::int32_t id : GetSizeIds()) {
@@ -93,6 +123,39 @@ void DropRead(CLitPropertyMap& map) {
             if (seen && seen->GetMarks() & LIT_PROP_READ_ONLY) map.RemoveProperty(object, value);
         }
     }
+}
+
+/// A part that stands out from its groups gets back the look that it had among them.
+bool IsReturned(const CLitActor& part, const CLitPropertySet& values) {
+    if (part.GetGiven(LitLook::COLOR) + part.GetGiven(LitLook::OPACITY) == 0) return false;
+    const CLitPropertySet* const rest = part.GetNeutralSet();
+    const auto* const color = rest ? rest->Find<CLitPropColor>(LOOKS[0]) : nullptr;
+    const auto* const alpha = rest ? rest->Find<CLitPropUChar>(LOOKS[1]) : nullptr;
+    const auto* const told = values.Find<CLitPropColor>(LOOKS[0]);
+    if (!color || !alpha || !told || !HasAllTold(values)) return false;
+    const CLitColor above = part.GetInheritedColor();
+    return told->GetValue().IsEqualRGB(above.m_bDefined ? above : color->GetValue()) &&
+           LitObjectState::HaveSameValue(*values.FindPropertyByName(LOOKS[1]), *alpha);
+}
+
+/// Leaves in the map, of the looks that it gives, those that are the objects' own.
+void TakeLooks(CLitPropertyMap& map) {
+    CLitSelection::ObjectList returned;
+    for (const auto& [object, values] : map.GetObjectSets())
+        if (const auto* const part = dynamic_cast<const CLitActor*>(object.get());
+            part && IsReturned(*part, *values))
+            returned.push_back(object.get());
+    DropRead(map);
+    LitNoteGiven(map);
+    LitNoteGivenOver(map);
+    for (CLitModifiable* const part : returned)
+        for (const QStringView name : {LOOKS[0], LOOKS[1], LIT_COLOR_GIVEN, LIT_ALPHA_GIVEN})
+            if (const CLitProperty* const rest =
+                    part->GetNeutralProperty(CLitPropIDServer::Instance().GetID(name))) {
+                const LitRef<CLitProperty> own = LitClone(*rest);
+                own->SetChanged(true);
+                map.SetProperty(part, own);
+            }
 }
 
 /// Leaves out what the object lacks. Where its value differs, the property isn't marked changed.
@@ -106,6 +169,7 @@ void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
     LitVisitModifiers(object, ids, true, [&](const CLitIModifier& modifier) {
         own->AddProperty(LitToSeenValue(object, LitRef(modifier.GetProperty())));
     });
+    AddPropertiesOfPart(object, *own);
     common.IntersectWith(*own);
 }
 
@@ -171,12 +235,18 @@ QString CLitVornicAPI::GetProperties(const QString& selection, bool intersect,
     const CLitSelection::ObjectList objects = GetUpToDate(selection);
     if (objects.empty()) return {};
     const auto properties = LitMake<CLitPropertySet>();
-    AddSeenProperties(*objects.front(), *properties);
-    for (auto next = objects.begin() + 1; next != objects.end(); ++next)
-        if (intersect)
-            IntersectWithObject(*properties, **next);
-        else
-            AddSeenProperties(**next, *properties);
+    for (CLitModifiable* const object : objects) {
+        if (intersect && object != objects.front()) {
+            IntersectWithObject(*properties, *object);
+        } else {
+            AddSeenProperties(*object, *properties);
+            AddPropertiesOfPart(*object, *properties);
+        }
+    }
+    std::vector<std::int32_t> ids;
+    properties->GetIDs(ids, 0xff);
+    for (const std::int32_t id : ids)
+        properties->SetProperty(FindPlaceOfWhole(objects, id));
     if (matchValue) properties->KeepFlagged(LIT_PROP_CHANGED);
     return WritePropertyText(*properties);
 }
@@ -189,16 +259,24 @@ QString CLitVornicAPI::GetActorsProperties(const QString& selection) const {
     for (CLitModifiable* const object : objects) {
         const auto values = LitMake<CLitPropertySet>();
         AddSeenProperties(*object, *values);
+        AddPropertiesOfPart(*object, *values);
         map->SetObjectSet(object, values);
     }
     return map->ToXmlText(true);
 }
 
 QString CLitVornicAPI::GetPropertyValue(const QString& selection, const QString& name) const {
-    const CLitSelection::ObjectList objects = GetUpToDate(selection);
-    if (objects.size() != 1) return {};
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(name);
+    CLitSelection::ObjectList objects = GetUpToDate(selection);
+    LitRef<CLitProperty> value = FindPlaceOfWhole(objects, id);
+    if (!value) {
+        if (objects.size() == 2 && FindSolidOf(objects.front()) == objects.back())
+            objects.erase(objects.begin());
+        if (objects.size() != 1) return {};
+        value = FindSeenProperty(*objects.front(), id);
+    }
     const auto set = LitMake<CLitPropertySet>();
-    set->AddProperty(FindSeenProperty(*objects.front(), CLitPropIDServer::Instance().GetID(name)));
+    set->AddProperty(value);
     return WritePropertyText(*set)
         .remove(QStringLiteral("<CLitPropertySet>"))
         .remove(QStringLiteral("</CLitPropertySet>"));
@@ -212,8 +290,10 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
     for (const auto& [object, values] : command->GetMap().GetObjectSets())
         TakeRealLengths(*object, *values);
-    DropRead(command->GetMap());
-    LitNoteGiven(command->GetMap());
+    for (const platform::XmlElement& entry : document.documentElement())
+        if (const CLitModifiable* const object = FindEntryObject(*m_pVornic, entry))
+            LitScriptValues(*m_pVornic, entry).ReadChangesOfPart(*object, command->GetMap());
+    TakeLooks(command->GetMap());
     TakeNamedFiles(command->GetMap());
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
@@ -226,11 +306,8 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
     if (!m_pVornic) return false;
     const LitScriptValues values(*m_pVornic, ReadScriptText(*this, propertySet));
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-    for (CLitModifiable* const object : SelectionFromText(selection, true)->GetList())
-        if (const LitRef<CLitPropertySet> own = values.ReadFor(*object); own->GetCount() > 0)
-            command->GetMap().SetObjectSet(object, own);
-    DropRead(command->GetMap());
-    LitNoteGiven(command->GetMap());
+    values.ReadFor(SelectionFromText(selection, true)->GetList(), command->GetMap());
+    TakeLooks(command->GetMap());
     if (command->GetMap().IsEmpty()) return false;
     TakeNamedFiles(command->GetMap());
     PublishMoves(*m_pVornic);

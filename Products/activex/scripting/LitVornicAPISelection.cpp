@@ -42,18 +42,20 @@ QString CLitVornicAPI::GetHighlightedObject() const {
 
 void CLitVornicAPI::SetHighlightedObject(const QString& object) {
     if (!m_pVornic) return;
-    CLitModifiable* target = nullptr;
+    CLitSelection::ObjectList named;
     const bool isSelection =
         object.contains(u"<CLitSelection") && object.contains(u"</CLitSelection>");
     if (GetUseGUID() || isSelection) {
-        target = FirstMemberOf<CLitModifiable>(*SelectionFromText(object, true));
+        named = SelectionFromText(object, true)->GetList();
     } else {
         const CLitObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
-        target = server.FindModifiable(object);
-        if (!target) target = server.FindByDisplayName(object);
-        if (!target) return;
+        if (CLitModifiable* const target = server.FindModifiable(object))
+            named.push_back(target);
+        else
+            server.CollectByDisplayName(object, named);
+        if (named.empty()) return;
     }
-    auto* const actor = dynamic_cast<CLitActor*>(target);
+    auto* const actor = GetFirst<CLitActor>(named);
     CLitKSelectionManager& selections = *m_pVornic->GetSelectionManager();
     if (actor != selections.GetHighlightedActor()) {
         selections.SetHoveredSensor(actor);

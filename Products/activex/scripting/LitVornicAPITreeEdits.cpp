@@ -14,12 +14,15 @@
 #include "engine/scene/group/LitDummy.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitProductUnit.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitRemoval.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 #include "sgl/nodes/sglGeode.h"
@@ -45,18 +48,12 @@ namespace {
 
 constexpr QStringView ROOT = u"-1";
 
-/// The first member if it is of that class, else null.
-template <class T>
-T* GetFirst(const CLitSelection& selection) {
-    const CLitSelection::ObjectList objects = selection.GetList();
-    return objects.empty() ? nullptr : dynamic_cast<T*>(objects.front());
-}
-
 /// Null when nothing is named that can hold nodes.
 CLitKAssyGroup* FindParentOfNew(const CLitVornicAPI& api, const QString& selection) {
     if (!api.GetVornic()) return nullptr;
     if (selection == ROOT) return api.GetVornic()->GetSceneManager()->GetAssyRoot();
-    auto* const parent = GetFirst<CLitKAssyGroup>(*api.SelectionFromText(selection, true));
+    auto* const parent =
+        GetFirst<CLitKAssyGroup>(api.SelectionFromText(selection, true)->GetList());
     return parent && !parent->IsSpecialActor() && !parent->IsAxis() ? parent : nullptr;
 }
 
@@ -73,20 +70,6 @@ LitRef<CLitActorMesh> LoadMesh(CLitVornic& other, const QString& file, const QSt
     return dynamic_cast<CLitActorMesh*>(scene.FindNodeByPath(path));
 }
 
-/// The other document's folders may hold other pictures of the same names, and go with it.
-void TakePictures(CLitIOManager& io, const CLitIOManager& other, const CLitActor& source) {
-    for (const sglRef<sglDrawable>& drawable : source.GetDrawables()) {
-        sglMaterial* const material = FindMaterial(*drawable);
-        for (int i = 0; material && i < material->getTextureCount(); ++i) {
-            std::string& name = material->textureLayers[i].name;
-            const QString file = other.FindResourceFile(QString::fromStdString(name));
-            if (!QFileInfo(file).isFile()) continue;
-            io.KeepWorkFolder(file);
-            name = file.toStdString();
-        }
-    }
-}
-
 template <class Property>
 void ChangeStored(CLitActor& part, QStringView name, auto change) {
     const LitRef<CLitIModifier> modifier =
@@ -95,6 +78,42 @@ void ChangeStored(CLitActor& part, QStringView name, auto change) {
     if (!property) return;
     change(*property);
     modifier->Apply(property);
+}
+
+/// The other document's folders may hold other pictures of the same names, and go with it.
+void TakePictures(const CLitVornic& core, CLitIOManager& other, CLitActor& source) {
+    CLitIOManager& io = *core.GetIOManager();
+    std::vector<QString> own;
+    core.GetSceneManager()->CollectFileReferences(own);
+    const auto take = [&](const QString& name) {
+        const QString file = other.FindResourceFile(name);
+        if (!QFileInfo(file).isFile()) return name;
+        // What one of the documents names so already stays what it is.
+        QString free = name;
+        const auto isNamed = [&] { return std::ranges::count(own, free) > 0; };
+        const auto isOther = [&](const CLitIOManager& files) {
+            return !LitHaveSameContent(files.FindResourceFile(free), file);
+        };
+        for (int i = 1; (isNamed() && isOther(io)) || (other.HasResource(free) && isOther(other));
+             ++i)
+            free = CLitIO::RemoveExtension(name) + u'_' + QString::number(i) + u'.' +
+                   CLitIO::GetExtension(name);
+        if (!isNamed()) {
+            io.KeepWorkFolder(file);
+            io.SetResource(free, file);
+        }
+        other.SetResource(free, file);
+        return free;
+    };
+    ChangeStored<CLitPropPath>(source, u"Texture.Map.Path",
+                               [&](auto& path) { path.SetValue(take(path.GetValue())); });
+    for (const sglRef<sglDrawable>& drawable : source.GetDrawables()) {
+        sglMaterial* const material = FindMaterial(*drawable);
+        for (int i = 0; material && i < material->getTextureCount(); ++i) {
+            std::string& name = material->textureLayers[i].name;
+            name = take(QString::fromStdString(name)).toStdString();
+        }
+    }
 }
 
 /// Between the units of two documents, with what is known of the shape.
@@ -156,8 +175,12 @@ QString CLitVornicAPI::CreateDummyObject(const QString& selection) {
 
 bool CLitVornicAPI::ChangeParent(const QString& selection, const QString& newParent) {
     const LitRef<CLitSelection> moved = SelectionFromText(selection, true);
-    CLitAssyGroup* const parent = GetFirst<CLitAssyGroup>(*SelectionFromText(newParent, true));
+    CLitAssyGroup* const parent =
+        GetFirst<CLitAssyGroup>(SelectionFromText(newParent, true)->GetList());
     if (!m_pVornic || !parent || moved->IsEmpty()) return false;
+    // It stays in its part.
+    for (CLitModifiable* const object : moved->GetList())
+        if (CLitActor* const solid = FindSolidOf(object)) moved->Remove(solid);
     PublishMoves(*m_pVornic);
     const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
     command->MoveActors(*moved, parent);
@@ -168,12 +191,12 @@ bool CLitVornicAPI::ChangeParent(const QString& selection, const QString& newPar
 bool CLitVornicAPI::ReplaceGeometry(const QString& name, const QString& sourceNetGuid,
                                     const QString& destination) {
     const QString path = FetchFile(name);
-    auto* const replaced = GetFirst<CLitActorMesh>(*SelectionFromText(destination, true));
+    auto* const replaced = GetFirst<CLitActorMesh>(SelectionFromText(destination, true)->GetList());
     if (!m_pVornic || !replaced || !QFileInfo(path).isFile()) return false;
     const auto other = LitMake<CLitVornic>();
     const LitRef<CLitActorMesh> source =
         LoadMesh(*other, path, sourceNetGuid, m_pVornic->GetIOManager()->GetKnownPasswords());
-    if (source) TakePictures(*m_pVornic->GetIOManager(), *other->GetIOManager(), *source);
+    if (source) TakePictures(*m_pVornic, *other->GetIOManager(), *source);
     if (source)
         ScaleGeometry(*source, LitGetLengthUnit(*source) / LitGetLengthUnit(*replaced),
                       {*other->GetUnitManager(), *m_pVornic->GetUnitManager()});

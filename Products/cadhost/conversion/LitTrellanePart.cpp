@@ -64,14 +64,18 @@ void CLitTrellanePart::AddBody(std::uint32_t index, const platform::cad::Body& b
     if (converted.m_faces.empty()) return;
     const std::uint32_t key = m_nMode == LitPartMode::ONE_ACTOR ? 0 : index;
     CLitTrellaneBody& record = m_bodies[key];
+    // In one actor with visible bodies the hidden ones would be seen and measured, too.
+    const bool isHidden = !body.isVisible();
+    if (isHidden && !record.m_bHidden) return;
+    if (!isHidden && record.m_bHidden) record = {};
+    record.m_bHidden = isHidden;
     for (const auto& [face, drawable] : converted.m_faces)
         record.m_faces[m_nMode == LitPartMode::ACTOR_PER_FACE ? face : 0].push_back(drawable);
-    // Of several bodies in one actor the last gives it its name and kind, and any shows it.
+    // Of several bodies in one actor the last gives it its name and kind.
     record.m_name = body.name();
     if (record.m_name.isEmpty())
         record.m_name = QStringLiteral("%1-body-%2").arg(m_name).arg(key + 1);
     record.m_bSheet = body.kind() == platform::cad::Body::Sheet;
-    record.m_bHidden &= !body.isVisible();
     if (converted.m_mass) record.m_mass.Add(*converted.m_mass);
     record.m_fChordalError = std::max(record.m_fChordalError, converted.m_fChordalError);
 }

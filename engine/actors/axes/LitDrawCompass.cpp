@@ -165,12 +165,15 @@ QRect CLitDrawCompass::GetSquare(const CLitViewport& viewport) const {
         const int side = int(DEFAULT_PIXELS * viewport.GetPixelRatio());
         return {size.width() - side, 0, side, side};
     }
-    const auto toPixels = [](float share, int length) {
-        return std::abs(share) <= 2 ? int(std::lround(share * float(length))) : 0;
-    };
     const int side = GetPixelSize(viewport);
-    return {size.width() - side + toPixels(m_vPosition.x, size.width()),
-            toPixels(m_vPosition.y, size.height()), side, side};
+    // A corner of one window lies elsewhere in a smaller one, where the figure takes a larger
+    // share.
+    const auto place = [side](int start, float share, int length) {
+        const int way = std::abs(share) <= 2 ? int(std::lround(share * float(length))) : 0;
+        return side < length ? std::clamp(start + way, 0, length - side) : start + way;
+    };
+    return {place(size.width() - side, m_vPosition.x, size.width()),
+            place(0, m_vPosition.y, size.height()), side, side};
 }
 
 bool CLitDrawCompass::ShowsCustomGeometry(const CLitViewport& viewport) const {

@@ -33,6 +33,8 @@ public:
     void SetDimension(CLitDomain::Dimension dimension, float value);
     /// Gives the dimensions their stored values, which a type set before or after them has hidden.
     void ResetDimensions();
+    /// Replaces the mesh and keeps its look: the document's offset of flat shapes may be another.
+    void RebuildGeometry();
 
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> MakeModifierForId(std::int32_t id, bool all) override;
@@ -44,8 +46,6 @@ private:
     void ChooseDimensions();
     /// Those that the present type lacks, from those that are set.
     void DeriveDimensions();
-    /// Replaces the mesh and keeps its look.
-    void RebuildGeometry();
 
     CLitDomain m_domain;
     /// Multiplies the document's offset of flat shapes, from the next rebuild on.

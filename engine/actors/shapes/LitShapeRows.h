@@ -15,6 +15,10 @@ void AddModelRows(LitPropertyTable<Actor>& table) {
                    [](Actor& actor) { return LitMakeGivenModifier(actor, LitLook::COLOR); });
     table.AddMaker(LIT_ALPHA_GIVEN,
                    [](Actor& actor) { return LitMakeGivenModifier(actor, LitLook::OPACITY); });
+    table.AddMaker(LIT_COLOR_GIVEN_OVER,
+                   [](Actor& actor) { return LitMakeGivenOverModifier(actor, LitLook::COLOR); });
+    table.AddMaker(LIT_ALPHA_GIVEN_OVER,
+                   [](Actor& actor) { return LitMakeGivenOverModifier(actor, LitLook::OPACITY); });
     LitActorRows<Actor>::AddMetaProperties(table);
 }
 

@@ -162,12 +162,13 @@ void CLitActorCurvePolyline::SetPoints(std::vector<sglVec3f> points) {
     CLitDrawPolyline* const line = GetPolyline();
     if (!line || points == line->m_vPoints) return;
     line->SetPoints(std::move(points));
-    InvalidateBound();
-    InvalidateBoundsAbove();
-    OnLengthChanged();
+    OnShapeChanged();
 }
 
-void CLitActorCurvePolyline::OnLengthChanged() {
+void CLitActorCurvePolyline::OnShapeChanged() {
+    if (CLitDrawPolyline* const line = GetPolyline()) line->setDirty(SGL_DIRTY_BOUND);
+    InvalidateBound();
+    InvalidateBoundsAbove();
     if (!GetObservers().empty())
         Send(&CLitIObsActor::OnLocationChanged, this,
              MakeLocationProperty(GetLocalLocation()).get());
@@ -203,9 +204,12 @@ bool CLitActorCurvePolyline::GetCurveMidPoint(sglVec3f& point) const {
     float rest = GetCurveLength() / 2;
     if (!(rest > 0)) return false;
     for (const auto& [start, end] : GetWorldSegments()) {
-        rest -= start.distance(end);
-        if (rest > 0) continue;
-        point = GetWorldFrame().PointToLocal(start);
+        const float length = start.distance(end);
+        if (length < rest) {
+            rest -= length;
+            continue;
+        }
+        point = GetWorldFrame().PointToLocal(start + (end - start) * (rest / length));
         return true;
     }
     return false;

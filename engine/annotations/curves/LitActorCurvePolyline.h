@@ -112,8 +112,8 @@ protected:
     /// The origins of the anchors, in their order.
     std::vector<sglVec3f> GetAnchorPoints() const;
     void SetPoints(std::vector<sglVec3f> points);
-    /// Tells the measurements that show it.
-    void OnLengthChanged();
+    /// Also tells the measurements that show its length.
+    void OnShapeChanged();
     /// The curve becomes the owner of its anchors, so that its handles move with it.
     void AttachAnchors();
 

@@ -234,7 +234,7 @@ private:
                   &LitPolylineData::m_bClose);
         AddSwitch(table, u"ActorCurve.Fill", {CURVE_LABEL_FILL, CURVE_FILL_GROUP, 43, CURVE_FIXED},
                   &LitPolylineData::m_bFill);
-        table.Since(shape).Then(&Curve::OnLengthChanged);
+        table.Since(shape).Then(&Curve::OnShapeChanged);
         const auto getFill = [](Curve& curve) {
             return curve.GetPolyline() ? &curve.GetPolyline()->m_fillColor : nullptr;
         };

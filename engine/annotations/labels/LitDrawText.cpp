@@ -91,6 +91,7 @@ void CLitDrawText::CopyFrom(const CLitModifiable& source) {
     for (const LitSymbolPlace place : {LIT_SYMBOL_PRE, LIT_SYMBOL_MIDDLE, LIT_SYMBOL_POST}) {
         SetSymbol(place, label->GetSymbol(place));
         SetSymbolString(place, label->GetSymbolString(place));
+        SetShownString(place, label->m_symbols[place].m_shown);
     }
     SetValueString(label->m_strValue);
 }
@@ -193,7 +194,12 @@ void CLitDrawText::SetSymbol(LitSymbolPlace place, std::int32_t code) {
 }
 
 void CLitDrawText::SetSymbolString(LitSymbolPlace place, const QString& string) {
-    m_bLayoutDirty |= std::exchange(m_symbols[place].m_string, string) != string;
+    m_symbols[place].m_string = string;
+    SetShownString(place, string);
+}
+
+void CLitDrawText::SetShownString(LitSymbolPlace place, const QString& string) {
+    m_bLayoutDirty |= std::exchange(m_symbols[place].m_shown, string) != string;
 }
 
 void CLitDrawText::SetValueString(const QString& value) {

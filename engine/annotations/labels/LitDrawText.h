@@ -132,6 +132,8 @@ public:
     void SetSymbol(LitSymbolPlace place, std::int32_t code);
     const QString& GetSymbolString(LitSymbolPlace place) const { return m_symbols[place].m_string; }
     void SetSymbolString(LitSymbolPlace place, const QString& string);
+    /// How the string stands in the text, where it is shortened there.
+    void SetShownString(LitSymbolPlace place, const QString& string);
     /// The value as it stands in the text.
     const QString& GetValueString() const { return m_strValue; }
     void SetValueString(const QString& value);
@@ -230,7 +232,7 @@ protected:
 private:
     struct Symbol {
         std::int32_t m_nCode = 0;
-        QString m_string;
+        QString m_string, m_shown;
         /// Laid out with the text: null for no symbol; its middle in line heights from the text's
         /// origin.
         LitRef<CLitDrawPolyline> m_drawable;

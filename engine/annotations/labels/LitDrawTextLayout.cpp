@@ -71,7 +71,7 @@ void CLitDrawText::LayOutSymbols() {
     for (std::size_t i = 0; i < places.size(); ++i) {
         places[i] = text.size();
         if (m_symbols[i].m_nCode != 0) text += spacer;
-        text += m_symbols[i].m_string;
+        text += m_symbols[i].m_shown;
         if (i == LIT_SYMBOL_PRE) text += m_strValue;
     }
     for (std::size_t i = 0; i < places.size(); ++i) {

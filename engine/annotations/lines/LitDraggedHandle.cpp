@@ -1,6 +1,7 @@
 #include "engine/annotations/lines/LitDraggedHandle.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/measurements/tools/LitReference.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -72,7 +73,9 @@ std::optional<sglVec3f> FindDropPoint(const CLitActor& dragged, CLitActor& targe
         pick.m_pActor = nullptr;
         FindSurfaceOf(pick, target);
     }
-    if (pick.m_pActor) return dragged.IsMeasurement() ? pick.m_point : pick.m_hit.m_vSurfacePoint;
+    if (pick.m_pActor)
+        return dragged.IsMeasurement() ? LitReference::AtSnappedPoint(pick).GetPoint()
+                                       : pick.m_hit.m_vSurfacePoint;
     // The picture's depth is coarser, and may be that of an annotation in front.
     return core->GetSelectionManager()->UnprojectScreenPoint(pixel);
 }

@@ -35,7 +35,8 @@ void KeepScale(CLitFrame& frame, const CLitFrame& former);
 /// on. May return null, as it does for cutting planes, whose rectangles reach far beyond the parts.
 CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel);
 
-/// The place on the target under a pixel, in the world; for a measurement what it measures there.
+/// The place on the target under a pixel, in the world; for a measurement what its tool would take
+/// there, such as a corner nearby.
 /// Empty when nothing is seen there.
 std::optional<sglVec3f> FindDropPoint(const CLitActor& dragged, CLitActor& target,
                                       const QPoint& pixel);

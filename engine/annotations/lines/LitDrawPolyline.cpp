@@ -164,8 +164,9 @@ CLitDrawPolyline::Strips CLitDrawPolyline::BuildStrips() const {
 
 void CLitDrawPolyline::computeBound() {
     CLitBBox bound;
-    for (const sglVec3f& point : m_vPoints)
-        bound.ExtendBy(point);
+    for (const std::vector<sglVec3f>& strip : BuildStrips())
+        for (const sglVec3f& point : strip)
+            bound.ExtendBy(point);
     if (m_bEnabled && !bound.isEmpty()) bound.Transform(m_location.GetFrame().GetMatrix());
     m_bound = bound;
     clearBoundDirty();

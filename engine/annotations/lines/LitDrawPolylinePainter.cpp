@@ -82,13 +82,13 @@ private:
         if (m_line.m_motifs.ReplaceStroke()) return DrawMotifs(false);
         if (m_style.m_bBorder) {
             m_style.ApplyGL(m_fOpacity);
-            DrawStrips(m_style.m_pBorderStroke->m_nPattern == 0);
+            DrawStrips();
         }
         m_style.ApplyLineGL(m_fOpacity, m_line.m_bPresetInPaper);
         if (const std::optional<Split> split = GetShownSplit())
             DrawSplit(*split);
         else
-            DrawStrips(true);
+            DrawStrips();
     }
 
     void DrawBackLine() const {
@@ -102,12 +102,12 @@ private:
         } else {
             m_style.ApplyBackLineGL();
             ApplyColorGL(m_style.m_pBackLineStroke->m_color, m_fOpacity);
-            DrawStrips(true);
+            DrawStrips();
         }
         glPopAttrib();
     }
 
-    void DrawStrips(bool roundJoints) const {
+    void DrawStrips() const {
         if (IsCaptured()) return;
         if (m_line.m_nGLPattern != 0xFFFF) {
             glEnable(GL_LINE_STIPPLE);
@@ -115,16 +115,25 @@ private:
         }
         for (const std::vector<sglVec3f>& strip : m_strips)
             DrawPoints(m_line.IsClosed() ? GL_LINE_LOOP : GL_LINE_STRIP, strip);
+        const bool isDashed = glIsEnabled(GL_LINE_STIPPLE);
         glDisable(GL_LINE_STIPPLE);
         // Thin lines leave no gaps at their joints, where a point would only thicken them. On
-        // translucent ones it would be a darker dot.
-        constexpr GLfloat THIN = 1.5f;
+        // translucent ones it would be a darker dot, and it would join dashes.
+        constexpr GLfloat THIN = 1.5f, SOLID = 0.95f;
         GLfloat width = 0, color[4];
         glGetFloatv(GL_POINT_SIZE, &width);
         glGetFloatv(GL_CURRENT_COLOR, color);
-        if (!roundJoints || m_line.m_bFill || width <= THIN || color[3] < 1) return;
+        if (isDashed || width <= THIN || color[3] < SOLID) return;
+        // Not every driver has round points with multisampling.
+        glPushAttrib(GL_ENABLE_BIT);
+        glDisable(GL_MULTISAMPLE);
         glEnable(GL_POINT_SMOOTH);
-        DrawPoints(GL_POINTS, std::span(m_line.m_vPoints).subspan(1, m_line.m_vPoints.size() - 2));
+        for (const std::span<const sglVec3f> strip : m_strips)
+            if (m_line.IsClosed())
+                DrawPoints(GL_POINTS, strip);
+            else if (strip.size() > 2)
+                DrawPoints(GL_POINTS, strip.subspan(1, strip.size() - 2));
+        glPopAttrib();
     }
 
     std::optional<Split> GetShownSplit() const {

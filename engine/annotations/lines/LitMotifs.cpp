@@ -34,7 +34,6 @@ std::vector<LitMotifs::Placed> LitMotifs::Place(std::span<const sglVec3f> points
     const double width = scene.GetWidth(), height = scene.GetHeight();
     const double margin = view.m_bWithMargin ? std::fmin(std::abs(size), width + height) : 0;
     const double shapeCount = double(m_vShapes.size());
-    const CLitFrame camera = scene.GetModelViewFrame();
 
     // Pixels from the segment's start to its first symbol, and that symbol's place in the cycle.
     double offset = 0, turn = 0;
@@ -43,7 +42,7 @@ std::vector<LitMotifs::Placed> LitMotifs::Place(std::span<const sglVec3f> points
         const sglVec3f end = view.m_toWorld.PointToGlobal(points[i]);
         const sglVec3d from(scene.GetProjected(start, true)), to(scene.GetProjected(end, true));
         const double length = std::hypot(to.x - from.x, to.y - from.y);
-        const bool inFront = camera.PointToLocal(start).z < 0 && camera.PointToLocal(end).z < 0;
+        const bool inFront = scene.IsInFront(start) && scene.IsInFront(end);
         if (!inFront || !(length > 0) || !std::isfinite(length)) {
             offset = 0;
             continue;

@@ -1,9 +1,13 @@
 #include "engine/annotations/text/LitPlaceholders.h"
 
+#include "engine/bom/LitBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/tree/LitAssyGroup.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/scene/tree/LitTextReference.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitProp.h"
@@ -11,7 +15,6 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitVisitNumber.h"
-#include "Fennix/values/LitUnit.h"
 #include "Fennix/values/LitWrittenNumber.h"
 
 #include <QtMath>
@@ -23,6 +26,7 @@
 namespace {
 
 constexpr QStringView PLACEHOLDER_START = LitTextReference::START;
+constexpr QLatin1String QUOTED_UNIT_GAP("  ");
 /// A longer text is cut.
 constexpr int MOST_PIECES = 65000;
 
@@ -39,25 +43,82 @@ enum class Source { TEXT, TOOL_TIP };
 QString Expand(const CLitVornic& core, const CLitModifiable* object, const QString& text,
                Source from);
 
-QString FormatReal(QStringView key, double value) {
-    return IsMetaPropertyName(key) ? FormatWrittenNumber(value) : QString::number(value, 'f', 6);
+QString FormatReal(QStringView key, double value, const CLitVornic& core) {
+    const CLitUnit plain = core.GetUnitManager()->GetUnit(CLitUnit::LIT_UNIT_NONE);
+    return IsMetaPropertyName(key) ? FormatWrittenNumber(value, 6, plain.m_cSeparator)
+                                   : plain.FormatValue(value, false);
 }
 
+/// Who has the value that people read at the object.
+const CLitModifiable& FindQuoted(const CLitModifiable& object, QStringView key) {
+    if (key != LIT_BOM_ID) return object;
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(const_cast<CLitModifiable*>(&object));
+    return group ? LitNumberedParts::FindNumbered(*group) : object;
+}
+
+/// Strings and numbers, without units; empty for other properties and for those that it lacks.
 QString FormatPropertyValue(const CLitVornic& core, const CLitModifiable* object, QStringView key,
                             Source from) {
-    const QString value = ::FormatPropertyValue(object, key);
-    return from == Source::TEXT && key == u"Actor.ToolTip"
-               ? Expand(core, object, value, Source::TOOL_TIP)
-               : value;
+    if (!object || key.isEmpty()) return {};
+    const LitRef<CLitProperty> held =
+        FindShownProperty(FindQuoted(*object, key), CLitPropIDServer::Instance().GetID(key));
+    const CLitProperty* const property = held.get();
+    if (property && !property->IsChanged()) return {};
+    if (dynamic_cast<const CLitPropEnumString*>(property))
+        return GetPropertyDisplayText(property, nullptr);
+    if (const auto* const value = FindValue<QString>(property))
+        return from == Source::TEXT && key == u"Actor.ToolTip"
+                   ? Expand(core, object, *value, Source::TOOL_TIP)
+                   : *value;
+    if (const auto* const value = FindValue<float>(property)) {
+        // Authors write the unit behind the number; nobody writes radians.
+        const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(property);
+        const bool isAngle = number && number->GetUnitType() == CLitUnit::LIT_UNIT_ANGLE;
+        return FormatReal(key, GetWrittenNumber(isAngle ? qRadiansToDegrees(*value) : *value),
+                          core);
+    }
+    if (const auto* const value = FindValue<double>(property)) return FormatReal(key, *value, core);
+    QString whole;
+    if (property)
+        LitVisitNumber<CLitProp>(*property, [&whole]<class Plain>(const auto& number, Plain) {
+            whole = QString::number(Plain(number.GetValue()));
+        });
+    return whole;
+}
+
+/// Of a property that holds a length, an area or a volume; empty for others.
+std::optional<CLitUnit> FindSizeUnit(const CLitProperty* property, const CLitUnitManager& units) {
+    const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(property);
+    const std::int32_t type = number ? number->GetUnitType() : CLitUnit::LIT_UNIT_NONE;
+    const bool isSize = type == CLitUnit::LIT_UNIT_LENGTH || type == CLitUnit::LIT_UNIT_AREA ||
+                        type == CLitUnit::LIT_UNIT_VOLUME;
+    return isSize ? std::optional(units.GetUnit(type)) : std::nullopt;
+}
+
+/// With a unit of the document, in place of the one that follows; empty where none does. It is
+/// named also where Properties hide it: the text says one, and the number isn't in that.
+std::optional<QString> ExpandSize(const CLitVornic& core, const CLitModifiable& object,
+                                  QStringView key, QStringView& behind) {
+    const qsizetype length = FindQuotedUnit(core, object, key, behind);
+    if (length == 0) return {};
+    behind = behind.sliced(length);
+    const CLitUnitManager& units = *core.GetUnitManager();
+    const LitRef<CLitProperty> size =
+        FindShownProperty(object, CLitPropIDServer::Instance().GetID(key));
+    const QString value = GetPropertyDisplayText(size.get(), &units);
+    const CLitUnit unit = *FindSizeUnit(size.get(), units);
+    const bool isHidden = unit.m_nShowName == CLitUnit::LIT_UNIT_NO_NAME && !value.isEmpty();
+    return isHidden ? value + u' ' + unit.GetAbbreviation() : value;
 }
 
 QString ExpandReference(const CLitVornic& core, const LitTextReference& reference,
-                        const CLitModifiable* object, Source from) {
+                        const CLitModifiable* object, QStringView& behind, Source from) {
     const CLitModifiable* source = reference.m_pObject;
     if (reference.m_nLevel)
         source = FindAncestor(const_cast<CLitModifiable*>(object), *reference.m_nLevel);
-    return source ? FormatPropertyValue(core, source, reference.m_key, from)
-                  : QStringLiteral("ERROR");
+    if (!source) return QStringLiteral("ERROR");
+    if (const auto size = ExpandSize(core, *source, reference.m_key, behind)) return *size;
+    return FormatPropertyValue(core, source, reference.m_key, from);
 }
 
 /// Returns what the beginning of the text stands for, and takes that beginning off.
@@ -77,7 +138,7 @@ QString ExpandTextStep(const CLitVornic& core, const CLitModifiable* object, QSt
     };
     if (const auto reference = LitTextReference::Read(text, find)) {
         take(reference->m_nLength);
-        return ExpandReference(core, *reference, object, from);
+        return ExpandReference(core, *reference, object, text, from);
     }
     const qsizetype end = LitTextReference::FindEnd(text);
     const QString value =
@@ -101,33 +162,32 @@ QString Expand(const CLitVornic& core, const CLitModifiable* object, const QStri
 
 } // namespace
 
+QString MakeQuotedUnit(const CLitProperty& property, const CLitUnitManager& units) {
+    std::optional<CLitUnit> unit = FindSizeUnit(&property, units);
+    if (!unit) return {};
+    unit->m_nRange = unit->GetRangeLitToSI();
+    return QUOTED_UNIT_GAP + unit->GetAbbreviation();
+}
+
+qsizetype FindQuotedUnit(const CLitVornic& core, const CLitModifiable& object, QStringView key,
+                         QStringView behind) {
+    if (!behind.startsWith(QUOTED_UNIT_GAP)) return 0;
+    const LitRef<CLitProperty> size =
+        FindShownProperty(object, CLitPropIDServer::Instance().GetID(key));
+    std::optional<CLitUnit> unit = FindSizeUnit(size.get(), *core.GetUnitManager());
+    if (!unit) return 0;
+    // The model's unit may have been corrected since that was written.
+    for (unit->m_nRange = 0; unit->GetFactorFromSI() > 0; ++unit->m_nRange) {
+        const QString name = QUOTED_UNIT_GAP + unit->GetAbbreviation();
+        const bool isWord = behind.size() <= name.size() || !behind[name.size()].isLetterOrNumber();
+        if (isWord && behind.startsWith(name)) return name.size();
+    }
+    return 0;
+}
+
 QString ExpandPlaceholders(const CLitVornic* core, const CLitModifiable* object,
                            const QString& text) {
     return core ? Expand(*core, object, text, Source::TEXT) : text;
-}
-
-QString FormatPropertyValue(const CLitModifiable* object, QStringView key) {
-    if (!object || key.isEmpty()) return {};
-    const LitRef<CLitProperty> held =
-        FindShownProperty(*object, CLitPropIDServer::Instance().GetID(key));
-    const CLitProperty* const property = held.get();
-    if (property && !property->IsChanged()) return {};
-    if (dynamic_cast<const CLitPropEnumString*>(property))
-        return GetPropertyDisplayText(property, nullptr);
-    if (const auto* const value = FindValue<QString>(property)) return *value;
-    if (const auto* const value = FindValue<float>(property)) {
-        // Authors write the unit behind the number; nobody writes radians.
-        const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(property);
-        const bool isAngle = number && number->GetUnitType() == CLitUnit::LIT_UNIT_ANGLE;
-        return FormatReal(key, GetWrittenNumber(isAngle ? qRadiansToDegrees(*value) : *value));
-    }
-    if (const auto* const value = FindValue<double>(property)) return FormatReal(key, *value);
-    QString whole;
-    if (property)
-        LitVisitNumber<CLitProp>(*property, [&whole]<class Plain>(const auto& number, Plain) {
-            whole = QString::number(Plain(number.GetValue()));
-        });
-    return whole;
 }
 
 CLitModifiable* FindAncestor(CLitModifiable* object, int levels) {
@@ -135,6 +195,18 @@ CLitModifiable* FindAncestor(CLitModifiable* object, int levels) {
     for (; node && levels > 0; --levels)
         node = node->GetParent();
     return node;
+}
+
+CLitModifiable* FindLinkedAncestor(CLitAssyNode* part, int levels) {
+    if (CLitModifiable* const ancestor = FindAncestor(part, levels)) return ancestor;
+    return part ? part->GetAssyRoot() : nullptr;
+}
+
+CLitModifiable* FindLinked(CLitAssyNode* part, int levels, const QString& property) {
+    CLitModifiable* const linked = FindLinkedAncestor(part, levels);
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(linked);
+    return levels > 0 || property != LIT_BOM_ID || !group ? linked
+                                                          : &LitNumberedParts::FindNumbered(*group);
 }
 
 int ReadLeadingInteger(QStringView text) {

@@ -26,6 +26,10 @@ constexpr bool IsControlAnchor(std::int32_t id) {
     return id == LIT_ANCHOR_ATTACH_MIDDLE || id == LIT_ANCHOR_ATTACH_CENTER;
 }
 
+/// A resting text: the name that a label has got after what was to be read on it. The label may
+/// quote values that have changed since.
+constexpr QStringView LIT_NAME_AFTER_TEXT = u"Text.NameAfterText";
+
 /// A label in the 3D view that may point at a part and show one of its properties. Base of callouts
 /// and measurements.
 ///
@@ -71,6 +75,7 @@ public:
     const QString& GetLinkedPropertyName() const { return m_strLinkedPropertyName; }
     virtual void SetLinkedPropertyName(const QString& name);
     /// The linked part is so many levels above the one that holds the target anchor.
+    std::int32_t GetLinkedParentLevel() const { return m_nLinkedParentLevel; }
     virtual void SetLinkedParentLevel(std::int32_t level);
     /// The choice of the property grid among the linked part's properties.
     virtual void SetLinkedProperty(CLitPropEnum* property);

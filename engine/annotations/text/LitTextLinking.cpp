@@ -3,14 +3,13 @@
 #include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitKBOMManager.h"
-#include "engine/bom/LitNumberedParts.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
-#include "engine/scene/tree/LitAssyRoot.h"
+#include "engine/scene/group/LitCadPart.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropertyCaption.h"
@@ -46,7 +45,7 @@ std::vector<CLitNode<QString>> ListLinkChoices(const CLitModifiable* part, const
     std::vector<QString> captions;
     if (part) {
         part->AppendPropertyCaptions(captions);
-        for (const auto& [id, property] : part->GetMetaProperties())
+        for (const auto& [id, property] : LitGetMetaProperties(*part))
             captions.push_back(property->GetLabelAndName());
     }
     const auto isPresent = [&](const QString& caption) { return IsCaptionOf(caption, present); };
@@ -63,27 +62,6 @@ std::vector<CLitNode<QString>> ListLinkChoices(const CLitModifiable* part, const
         choices[CLitModifiable::IsMetaPropertyName(GetCaptionKey(caption)) ? 2 : 1]
             .children.push_back({caption, {}});
     return choices;
-}
-
-/// Beyond the root it is the root itself: the label may have been pulled off a part that lies
-/// deeper, and may come back to it.
-CLitModifiable* FindLinkedAncestor(CLitAssyNode* part, int levels) {
-    if (CLitModifiable* const ancestor = FindAncestor(part, levels)) return ancestor;
-    return part ? part->GetAssyRoot() : nullptr;
-}
-
-/// Whose property a label at the part shows.
-CLitModifiable* FindLinked(CLitAssyNode* part, int levels, const QString& property) {
-    CLitModifiable* const linked = FindLinkedAncestor(part, levels);
-    auto* const group = dynamic_cast<CLitKAssyGroup*>(linked);
-    if (levels > 0 || property != LIT_BOM_ID || !group) return linked;
-    // The number may have been given to the component that consists of the part, or to an assembly
-    // around that.
-    for (CLitAssyNode* node = &LitNumberedParts::FindOwner(*group); node; node = node->GetParent())
-        if (const CLitKAssyGroup* const numbered = node->AsKGroup();
-            numbered && !numbered->GetBomId().isEmpty())
-            return node;
-    return linked;
 }
 
 /// Older documents name the level above the part instead, behind a blank: its name is shown.

@@ -2,6 +2,7 @@
 #include "engine/annotations/labels/LitLabelProperties.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/scene/tree/LitRestingText.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/property/LitPropLogFont.h"
 #include "Fennix/values/LitLink.h"
@@ -291,6 +292,8 @@ LitRef<CLitIModifier> CLitText::FindModifier(std::int32_t id, bool all) {
         if (auto modifier = Properties::GetContent().Find(*this, id, true)) return modifier;
         if (auto modifier = FindAttachModifier(id, true)) return modifier;
         if (auto modifier = Properties::GetMain().Find(*this, id, true)) return modifier;
+        static const std::int32_t s_name = CLitPropIDServer::Instance().GetID(LIT_NAME_AFTER_TEXT);
+        if (id == s_name) return LitMakeRestingText(*this, LIT_NAME_AFTER_TEXT);
     }
     return CLitActorComposite::FindModifier(id, all);
 }

@@ -5,6 +5,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 
@@ -23,13 +24,13 @@ bool IsMissing(CLitKAssyGroup& group) {
            (actor && !actor->GetGeode() && !actor->GetExternalReference().isEmpty());
 }
 
-/// Appends the groups on the way to a path that stand for files that haven't been read.
+/// Appends the groups on the way to a path that stand for files that haven't been read, or found.
 void CollectUnread(const CLitLoadOnDemandManager& manager, const CLitAssyGroup& root,
                    const QString& path, std::set<CLitKAssyGroup*>& groups) {
     for (CLitAssyNode* node = root.FindOrAwait(path); node; node = node->GetParent()) {
         CLitKAssyGroup* const group = node->AsKGroup();
-        if (group && !group->IsInstanceLoaded() && !group->GetInstanceOfPath().isEmpty() &&
-            !manager.HasFailed(*group))
+        if (group && !group->GetInstanceOfPath().isEmpty() &&
+            (!group->IsInstanceLoaded() || LitLacksContent(*group)) && !manager.HasFailed(*group))
             groups.insert(group);
     }
 }
@@ -96,6 +97,7 @@ void CLitCmdLoadOnDemand::LoadForView() {
     CLitSceneManager* const scene = m_pManager->GetVornic()->GetSceneManager();
     CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
     if (!root) return;
+    m_pManager->ForgetChangedFailures();
     std::vector<QString> paths;
     LitActorList actors;
     for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED}) {

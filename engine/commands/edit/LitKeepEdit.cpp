@@ -74,7 +74,7 @@ bool IsDependent(const CLitProperty& value) {
 
 /// A file that can't be read isn't taken in the place of another one.
 bool IsRefusable(const CLitProperty& value) {
-    return value.GetName() == u"Texture.Map.Path" ||
+    return value.GetName() == u"Texture.Map.Path" || value.GetName() == u"Actor.Env.Map.Path" ||
            value.GetName() == u"Navigator.Compass.GeomPath";
 }
 

@@ -54,6 +54,23 @@ LitViewList ReadViews(const platform::XmlElement& element, const CLitViewportMan
     return views;
 }
 
+/// Names of those that came with the documents of sub-assemblies.
+QStringList ListViewsOfInstances(const CLitKObjGlobalServer& server,
+                                 const CLitFList<CLitView>& list) {
+    QStringList names;
+    for (const LitRef<CLitView>& view : list)
+        if (server.IsNameOfInstance(view->GetName())) names << view->GetName();
+    return names;
+}
+
+/// Those of `former` that aren't loaded stay behind what they stood behind.
+QStringList AddMissing(QStringList order, const QStringList& former) {
+    for (qsizetype i = 0; i < former.size(); ++i)
+        if (!order.contains(former[i]))
+            order.insert(i == 0 ? 0 : order.indexOf(former[i - 1]) + 1, former[i]);
+    return order;
+}
+
 } // namespace
 
 // Lists
@@ -250,7 +267,15 @@ bool CLitCmdChangeViewsOrder::Apply() {
         else if (std::ranges::find(m_before, view) == m_before.end())
             views.insert(views.begin() + std::ptrdiff_t(place++), view);
     }
+    CLitKObjGlobalServer* const server =
+        m_pManager->GetVornic() ? m_pManager->GetVornic()->GetObjGlobalServer() : nullptr;
+    const QStringList former = server ? ListViewsOfInstances(*server, list) : QStringList();
     FillList(list, views);
+    if (m_bSwapped && server)
+        server->SetOrderOfViews(m_rememberedBefore);
+    else if (server)
+        if (const QStringList order = ListViewsOfInstances(*server, list); order != former)
+            server->SetOrderOfViews(AddMissing(order, server->GetOrderOfViews()));
     m_pManager->Send(&CLitIObsViewportManager::OnViewsReordered, m_pManager,
                      m_pManager->GetViews());
     return true;
@@ -258,11 +283,16 @@ bool CLitCmdChangeViewsOrder::Apply() {
 
 bool CLitCmdChangeViewsOrder::Swap() {
     m_order.swap(m_before);
+    m_bSwapped = !m_bSwapped;
     return true;
 }
 
 void CLitCmdChangeViewsOrder::Capture() {
-    if (m_pManager) m_before.assign(m_pManager->GetViews().begin(), m_pManager->GetViews().end());
+    if (!m_pManager) return;
+    m_before.assign(m_pManager->GetViews().begin(), m_pManager->GetViews().end());
+    const CLitVornic* const core = m_pManager->GetVornic();
+    if (core && core->GetObjGlobalServer())
+        m_rememberedBefore = core->GetObjGlobalServer()->GetOrderOfViews();
 }
 
 void CLitCmdChangeViewsOrder::SaveXml(const platform::XmlElement& parent) const {

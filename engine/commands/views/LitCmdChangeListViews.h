@@ -78,4 +78,7 @@ private:
     CLitViewportManager* m_pManager; // not owned
     LitViewList m_order;
     LitViewList m_before;
+    /// What the document remembered of the order.
+    QStringList m_rememberedBefore;
+    bool m_bSwapped = false;
 };

@@ -377,7 +377,7 @@ void CLitCmdChangeVisibility::LetPlanesDecideLike(
     }
 }
 
-// Hidden actors stand still while time passes.
+// Hidden actors only move while the animation plays.
 void CLitCmdChangeVisibility::CatchUp(CLitActor& actor, std::int32_t former) const {
     const CLitVornic& core = *m_pManager->GetVornic();
     CLitKKeyframer* const keyframer = core.GetKeyframer();

@@ -1,5 +1,7 @@
 #include "engine/document/core/LitPropertyText.h"
 
+#include "engine/scene/group/LitCadPart.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitRealLength.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
@@ -26,7 +28,13 @@ LitRef<CLitProperty> FindShownProperty(const CLitModifiable& object, std::int32_
     // Modifiers can change their owner; here only their values are taken.
     const LitRef<CLitIModifier> modifier =
         const_cast<CLitModifiable&>(object).FindModifier(id, false);
-    return LitToSeenValue(object, modifier ? modifier->GetProperty() : object.GetPropertyById(id));
+    const LitRef<CLitProperty> kept(modifier ? modifier->GetProperty()
+                                             : object.GetPropertyById(id));
+    if (kept) return LitToSeenValue(object, kept);
+    const CLitKAssyGroup* const part = LitFindPartOfSolid(object);
+    if (!part) return {};
+    const auto ofPart = part->GetMetaProperties().find(id);
+    return ofPart == part->GetMetaProperties().end() ? nullptr : LitClone(*ofPart->second);
 }
 
 QString GetNumberDisplayText(const CLitProperty& property, const CLitUnitManager* units) {

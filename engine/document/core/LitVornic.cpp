@@ -51,6 +51,7 @@ constexpr Observation OBSERVATIONS[] = {
     {PLACE<CLitSceneManager>, PLACE<CLitLinkManager>},
     {PLACE<CLitSceneManager>, PLACE<CLitKBOMManager>},
     {PLACE<CLitSceneManager>, PLACE<CLitKKeyframer>},
+    {PLACE<CLitSceneManager>, PLACE<CLitPaperOutputManager>},
 };
 constexpr std::size_t ASSY_OBSERVERS[] = {PLACE<CLitViewportManager>, PLACE<CLitKinematicManager>,
                                           PLACE<CLitScenarioManager>};

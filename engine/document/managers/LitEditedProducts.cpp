@@ -239,6 +239,17 @@ struct LitEditedProducts::Resting {
     std::map<std::int32_t, Value> m_values;
 };
 
+/// What a document says of the product that the group is a copy of.
+struct LitEditedProducts::CopiedProduct {
+    /// From the document.
+    QString m_way;
+    /// Empty where the document names no more than the way.
+    QString m_fullPath;
+    QString m_fileIdent;
+    /// What it has beside the tree.
+    QSet<QString> m_content;
+};
+
 struct LitEditedProducts::Product {
     struct Changed {
         CLitAssyNode* m_object;
@@ -254,17 +265,7 @@ struct LitEditedProducts::Product {
         return objects;
     }
 
-    /// What a package says of the product that the group is a copy of.
-    struct Copy {
-        /// From the document.
-        QString m_way;
-        /// Empty where the document names no more than the way.
-        QString m_fullPath;
-        QString m_fileIdent;
-        /// What it has beside the tree.
-        QSet<QString> m_content;
-    };
-    std::optional<Copy> m_copy;
+    std::optional<CopiedProduct> m_copy;
     bool m_bCopyChanged = false;
     /// Without a target the group is gone, and another one may be in its place.
     LitRef<CLitHandle> m_group;
@@ -547,7 +548,7 @@ void LitEditedProducts::WriteCopies(const XmlElement& section, CLitAssyGroup& ro
     const CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
     if (!io) return;
     const CLitScenarioManager* const scenarios = core->GetScenarioManager();
-    const auto write = [&](const CLitKAssyGroup& group, const Product::Copy& copy) {
+    const auto write = [&](const CLitKAssyGroup& group, const CopiedProduct& copy) {
         const XmlElement element = section.appendElement(COPY);
         element.setAttribute("Group", group.GetIdent());
         element.setAttribute("Way", copy.m_way);
@@ -570,23 +571,33 @@ void LitEditedProducts::WriteCopies(const XmlElement& section, CLitAssyGroup& ro
         if (const CLitKAssyGroup* const group = node->AsKGroup(); group && IsCopy(*group))
             write(*group, *Find(*group)->m_copy);
     if (!embeds) return;
-    for (CLitKAssyGroup* const group : LitListLinkedDocuments(root)) {
-        const QString reference = group->GetInstanceOfPath().replace(u'\\', u'/');
-        const bool isRelative = CLitURI(reference).IsRelative();
-        const QString way = isRelative ? QDir::cleanPath(reference)
-                                       : LitFindWayToProduct(io->GetDocumentPath(), reference);
-        if (way.isEmpty()) continue;
-        Product::Copy copy{way,
-                           isRelative ? QString() : reference,
-                           LitReadFileIdent(group->GetAbsoluteInstanceOfPath(), *io),
-                           {}};
-        nodes.clear();
-        group->CollectNodes(nodes);
-        for (CLitAssyNode* const node : nodes)
-            if (const CLitAssyGroup* const below = node->AsGroup())
-                copy.m_content += below->GetInstanceContent();
-        write(*group, copy);
-    }
+    for (CLitKAssyGroup* const group : LitListLinkedDocuments(root))
+        if (const CopiedProduct copy = MakeCopy(*group, *io); !copy.m_way.isEmpty())
+            write(*group, copy);
+}
+
+LitEditedProducts::CopiedProduct LitEditedProducts::MakeCopy(CLitAssyGroup& group,
+                                                             const CLitIOManager& io) const {
+    const QString reference = group.GetInstanceOfPath().replace(u'\\', u'/');
+    const bool isRelative = CLitURI(reference).IsRelative();
+    const QString file = group.GetAbsoluteInstanceOfPath();
+    CopiedProduct copy{isRelative ? QDir::cleanPath(reference)
+                                  : LitFindWayToProduct(io.GetDocumentPath(), reference),
+                       isRelative ? QString() : reference,
+                       IsExistingFile(file) ? LitReadFileIdent(file, io) : m_fileIdents.value(file),
+                       {}};
+    std::vector<CLitAssyNode*> nodes;
+    group.CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes)
+        if (const CLitAssyGroup* const below = node->AsGroup())
+            copy.m_content += below->GetInstanceContent();
+    return copy;
+}
+
+void LitEditedProducts::SetLost(CLitAssyGroup& group, const CLitIOManager* io) {
+    Product& product = Need(group);
+    product.m_copy.reset();
+    if (io) product.m_copy = MakeCopy(group, *io);
 }
 
 void LitEditedProducts::ReadCopies(const XmlElement& section) {
@@ -663,8 +674,10 @@ std::map<CLitAssyGroup*, QString> LitEditedProducts::FindProducts(const QString&
 
 void LitEditedProducts::LinkCopies(const QString& document, const CLitIOManager& io) {
     for (const auto& [group, place] : FindProducts(document, io)) {
-        const Product::Copy& copy = *Find(*group)->m_copy;
+        const CopiedProduct& copy = *Find(*group)->m_copy;
         const QString& fullPath = place.isEmpty() ? copy.m_fullPath : place;
+        // It may be away again at the next save.
+        if (group->HasChildren()) SetFileIdent(place, copy.m_fileIdent);
         group->SetInstance(copy.m_fullPath.isEmpty() ? copy.m_way : fullPath, place, false,
                            group->HasChildren() || place.isEmpty());
         group->SetInstanceContent(copy.m_content);

@@ -2,6 +2,7 @@
 
 #include "engine/scene/tree/LitAssyGroup.h"
 
+#include <QMap>
 #include <QSet>
 #include <QStringList>
 
@@ -57,11 +58,17 @@ public:
     /// that it had in the version before.
     void NameContent(CLitAssyGroup& group, CLitKAssyGroup& content);
 
-    /// Packages hold products whole. For each of these they say in this section where it lay, seen
-    /// from the document, and what is otherwise there, so that loose files can refer to it again.
+    /// Packages hold products whole, and loose files those that can't be found. For each of these
+    /// they say in this section where it lay, seen from the document, and what is otherwise there,
+    /// so that loose files can refer to it again.
     /// @{
     void WriteCopies(const platform::XmlElement& section, CLitAssyGroup& root, bool embeds) const;
     void ReadCopies(const platform::XmlElement& section);
+    /// The group's product can't be found, so that the files which are written now hold a copy.
+    /// Null ends that.
+    void SetLost(CLitAssyGroup& group, const CLitIOManager* io);
+    /// By which a product is known when it is there again.
+    void SetFileIdent(const QString& file, const QString& ident) { m_fileIdents[file] = ident; }
     /// Once the document of that section has been read.
     void FindCopies(CLitAssyGroup& root);
     /// Whether its content isn't that of the product any more. Then it counts as no copy.
@@ -86,10 +93,13 @@ public:
 
 private:
     struct Resting;
+    struct CopiedProduct;
     struct Product;
 
     Product* Find(const CLitAssyGroup& group) const;
     bool IsCopy(const CLitAssyGroup& group) const;
+    /// With the present content of the group.
+    CopiedProduct MakeCopy(CLitAssyGroup& group, const CLitIOManager& io) const;
     Product& Need(CLitAssyGroup& group);
     /// For the groups from the object up to the last one.
     void KeepFormer(CLitAssyNode& object, const std::vector<std::int32_t>& ids,
@@ -104,6 +114,8 @@ private:
     /// What the section says, until the groups are there.
     std::unique_ptr<platform::XmlDocument> m_readCopies;
     QSet<QString> m_namesOfCopies;
+    /// Of the products that were read.
+    QMap<QString, QString> m_fileIdents;
     /// By plain pointers: nobody may count a group that is still being made.
     std::map<const CLitAssyGroup*, std::unique_ptr<Product>> m_products;
 };

@@ -7,14 +7,18 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/net/LitURI.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
 
 #include <QCursor>
+#include <QFileInfo>
 #include <QGuiApplication>
 
 static const LitManagerRegistrar<CLitLoadOnDemandManager, CLitIObsLoadOnDemandManager>
@@ -76,6 +80,25 @@ static std::vector<CLitKAssyGroup*> ListNewContent(const std::vector<CLitAssyNod
     for (CLitActor* const actor : completed)
         if (!actor->HasTracks()) groups.push_back(actor);
     return groups;
+}
+
+/// The group's document wasn't found when the group was read. True if it is there now.
+static bool FindLateProduct(CLitKAssyGroup& group, CLitIOManager* io) {
+    const QString reference = group.GetInstanceOfPath();
+    if (!io || reference.isEmpty() || !group.GetAbsoluteInstanceOfPath().isEmpty() ||
+        group.HasChildren())
+        return false;
+    // The reference leads there from the document in which it stands.
+    QString document;
+    for (const CLitAssyGroup* above = group.GetParent(); above && document.isEmpty();
+         above = above->GetParent())
+        document = above->GetAbsoluteInstanceOfPath();
+    const CLitIOManager::FolderScope folder(document.isEmpty() ? nullptr : io, CLitURI(document));
+    CLitURI place;
+    bool isInDataPath = false;
+    if (!io->ResolvePath(CLitURI(reference), LIT_PATH_PRODUCT, place, isInDataPath)) return false;
+    group.SetInstance(reference, place.ToString(), isInDataPath, false);
+    return true;
 }
 
 static bool IsMissing(const CLitActor* actor) {
@@ -150,6 +173,7 @@ void CLitLoadOnDemandManager::RemapLoadedActors(
 bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& groups) {
     std::vector<CLitKAssyGroup*> files;
     LitActorList actors;
+    bool wasMissing = false;
     for (CLitKAssyGroup* group : groups) {
         if (!group) continue;
         std::vector<CLitAssyNode*> nodes;
@@ -159,17 +183,23 @@ bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& gro
             group->CollectNodes(nodes);
         for (CLitAssyNode* node : nodes) {
             CLitKAssyGroup* const file = node->AsKGroup();
+            if (!file) continue;
             // What was unloaded has its content still, without geometry.
-            if (file && !file->IsInstanceLoaded()) files.push_back(file);
+            const bool isLate =
+                file->IsInstanceLoaded() &&
+                FindLateProduct(*file, m_pVornic ? m_pVornic->GetIOManager() : nullptr);
+            if (!file->IsInstanceLoaded()) files.push_back(file);
+            wasMissing |= isLate;
         }
         group->CollectActors(actors);
     }
-    return Load(files, actors);
+    return Load(files, actors, wasMissing);
 }
 
 bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) { return Load({}, actors); }
 
 bool CLitLoadOnDemandManager::LoadForView(const LitActorList& actors) {
+    ForgetChangedFailures();
     LitActorList missing;
     std::ranges::copy_if(actors, std::back_inserter(missing), [this](const CLitActor* actor) {
         return IsMissing(actor) && !HasFailed(GetGeometryPlace(*actor));
@@ -177,11 +207,29 @@ bool CLitLoadOnDemandManager::LoadForView(const LitActorList& actors) {
     return Load({}, missing);
 }
 
+QDateTime CLitLoadOnDemandManager::GetWritten(const QString& path) const {
+    const bool isOwn = path.isEmpty() && m_pVornic && m_pVornic->GetIOManager();
+    const QFileInfo file(
+        CLitIO::FindPath(isOwn ? m_pVornic->GetIOManager()->GetGeometryFile() : path));
+    return file.isReadable() ? file.lastModified() : QDateTime();
+}
+
 void CLitLoadOnDemandManager::NoteRead(const QString& path, bool isRead) {
     if (isRead)
         m_failed.erase(path);
     else
-        m_failed.insert(path);
+        m_failed[path] = GetWritten(path.section(u'\n', 0, 0));
+}
+
+void CLitLoadOnDemandManager::ForgetChangedFailures() {
+    // Many parts come from few files.
+    std::map<QString, QDateTime> written;
+    std::erase_if(m_failed, [&](const auto& failed) {
+        const QString file = failed.first.section(u'\n', 0, 0);
+        const auto [known, isNew] = written.try_emplace(file);
+        if (isNew) known->second = GetWritten(file);
+        return known->second != failed.second;
+    });
 }
 
 bool CLitLoadOnDemandManager::HasFailed(const CLitAssyGroup& group) const {
@@ -198,7 +246,7 @@ bool CLitLoadOnDemandManager::IsBranchAwaited(CLitAssyNode& node) const {
 }
 
 bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
-                                   const LitActorList& actors) {
+                                   const LitActorList& actors, bool wasMissing) {
     const bool needed = !groups.empty() || std::ranges::any_of(actors, &IsMissing);
     if (m_bLoading || m_bUnloading || !needed || !m_pVornic || !m_pVornic->GetSceneManager())
         return false;
@@ -231,8 +279,18 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
     std::vector<QString> places;
     std::ranges::transform(missing, std::back_inserter(places),
                            [](const CLitActor* actor) { return GetGeometryPlace(*actor); });
+    // Those of which somebody has wanted the geometry before.
+    const auto countLost = [&missing] {
+        return std::ranges::count_if(missing, [](const CLitActor* actor) {
+            return IsMissing(actor) && actor->IsUpdateEnabled();
+        });
+    };
+    const auto lost = countLost();
     LitActorList completed;
     LitLoadGeometry(missing, completed);
+    if (CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
+        viewports && (wasMissing || countLost() < lost))
+        viewports->DropViewThumbnails();
     for (std::size_t i = 0; i < missing.size(); ++i)
         NoteRead(places[i], !IsMissing(missing[i]));
     // Also for a caller that shows it afterwards: it would find nothing to change.

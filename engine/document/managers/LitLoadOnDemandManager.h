@@ -8,6 +8,8 @@
 #include "Fennix/object/LitDispatcher.h"
 #include "Fennix/object/LitManager.h"
 
+#include <QDateTime>
+
 class CLitPropertyMap;
 
 /// The manager has no news of its own: the scene manager tells what is loaded.
@@ -44,6 +46,8 @@ public:
     static QString GetGeometryPlace(const CLitActor& actor);
     /// For a document that is opened.
     void ForgetFailures() { m_failed.clear(); }
+    /// Of files that are there again, or have been replaced.
+    void ForgetChangedFailures();
     /// @}
     LitEditedProducts& GetEditedProducts() { return m_editedProducts; }
     const LitEditedProducts& GetEditedProducts() const { return m_editedProducts; }
@@ -107,10 +111,15 @@ public:
 private:
     class Operation;
 
-    bool Load(const std::vector<CLitKAssyGroup*>& groups, const LitActorList& actors);
+    /// `wasMissing`: some of the groups' documents weren't found before.
+    bool Load(const std::vector<CLitKAssyGroup*>& groups, const LitActorList& actors,
+              bool wasMissing = false);
+    /// When the file was written; invalid for one that nobody can read. An empty path stands for
+    /// the document's own geometry.
+    QDateTime GetWritten(const QString& path) const;
 
-    // Paths of documents, and references to geometry.
-    std::set<QString> m_failed;
+    // By the paths of documents, and references to geometry: when the files were written.
+    std::map<QString, QDateTime> m_failed;
     LitEditedProducts m_editedProducts;
     LitContentNames m_contentNames;
     std::vector<std::int32_t> m_modes;

@@ -5,7 +5,6 @@
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/document/scenemanager/LitOutlineThread.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
-#include "engine/render/gl/LitTile.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "sgl/base/sglOStream.h"
@@ -19,14 +18,14 @@ static const LitManagerRegistrar<CLitSceneManager, CLitIObsSceneManager> s_scene
 
 namespace {
 
-/// Tiles are drawn with culling off, because the bounds of annotations don't hold their texts.
-/// Those of parts are exact: below this node a tile takes only what it shows.
+/// Scenes are drawn with culling off, because the bounds of annotations don't hold what they draw
+/// in pixels, such as their texts. Those of parts are exact: below this node only what is seen
+/// counts.
 class PartsTransform : public sglTransform<float> {
 public:
     using sglTransform::cull;
     void cull(sglCull<float>& traverser, unsigned planeMask) override {
-        const QScopedValueRollback culling(sgl::s_view_culling_enabled,
-                                           sgl::s_view_culling_enabled || LitTile::GetCurrent());
+        const QScopedValueRollback culling(sgl::s_view_culling_enabled, true);
         sglTransform::cull(traverser, planeMask);
     }
 };
@@ -67,6 +66,7 @@ void CLitSceneManager::CreateScene() {
     m_sceneRoot = sglMake<sglTransform<float>>();
     m_scene->addChild(m_sceneRoot.get());
     sgl::setNotifyLevel(2);
+    sgl::s_view_culling_enabled = false;
 }
 
 sglTransform<float>* CLitSceneManager::GetSceneRoot() {

@@ -316,7 +316,9 @@ public:
     void ComputeOutlines();
     void ClearOutlines();
     void RebuildOutlines();
+    /// For parts without one of their own.
     void SetOutlineAngle(float radians);
+    /// The same.
     void SetOutlineColor(const CLitColor& color);
     /// @}
 

@@ -7,6 +7,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "platform/Texts.h"
 
@@ -137,15 +138,19 @@ void CLitSceneManager::RebuildOutlines() {
 }
 
 void CLitSceneManager::SetOutlineAngle(float radians) {
+    static const std::int32_t s_nOwn = CLitPropIDServer::Instance().GetID(u"Actor.Outline.Angle");
     // The worker reads it.
     const bool wasOutlining = m_outlineThread != nullptr;
     StopOutlineThread();
     for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL))
-        if (actor->IsMesh()) actor->SetOutlineAngle(radians);
+        if (actor->IsMesh() && !actor->HasNeutralProperty(s_nOwn)) actor->SetOutlineAngle(radians);
     if (wasOutlining) StartOutlineThread();
 }
 
 void CLitSceneManager::SetOutlineColor(const CLitColor& color) {
+    static const std::int32_t s_nOwn = CLitPropIDServer::Instance().GetID(u"Actor.Outline.Color");
     for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL))
-        if (actor->IsMesh()) actor->SetOutlineColor(color);
+        if (actor->IsMesh())
+            actor->SetOutlineColor(
+                actor->HasNeutralProperty(s_nOwn) ? CLitColor(actor->GetOutlineColor()) : color);
 }

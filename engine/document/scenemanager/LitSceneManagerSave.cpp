@@ -16,6 +16,7 @@
 #include "engine/storage/io/LitFileProgress.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitLinksOutside.h"
 #include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -42,6 +43,7 @@
 #include <QScopeGuard>
 
 #include <compare>
+#include <limits>
 #include <map>
 #include <set>
 #include <tuple>
@@ -182,14 +184,17 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
     else if (demand)
         demand->LoadForActors(actors);
 
-    const bool lacksActors = std::ranges::any_of(
-        GetActors(LitActorCategory::LIT_ALL), [withInstances](const CLitActor* actor) {
-            return !actor->IsUpdateEnabled() && (withInstances || !IsInInstance(*actor));
+    const LitLosses losses = io ? io->GetLosses(withInstances) : LitLosses();
+    const bool lacksActors =
+        std::ranges::any_of(GetActors(LitActorCategory::LIT_ALL), [&](const CLitActor* actor) {
+            const bool waits = losses.m_bAwaitsGeometry && !actor->GetGeode() &&
+                               !actor->GetExternalReference().isEmpty() &&
+                               actor->GetSourceFile().isEmpty();
+            return waits || (!actor->IsUpdateEnabled() && (withInstances || !IsInInstance(*actor)));
         });
     const bool lacksInstances =
         withInstances && m_root && (m_root->HasUnloadedContent() || HasLostInstance(*m_root));
     const CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
-    const LitLosses losses = io ? io->GetLosses(withInstances) : LitLosses();
     const bool losesValues =
         losses.m_bUndefinedValues && !(definitions && definitions->m_bLosesUnasked);
     const bool areFilesIncomplete = losses.m_bIncomplete || losses.m_bUnknownContent;
@@ -329,8 +334,8 @@ bool CLitSceneManager::SavePackage(const QString& currentPath, const QString& ta
     /// Those that are named in full, as the package goes to another folder.
     std::map<QString, QString> originals;
     for (const QString& reference : files) {
-        QString file = LitFindPresentState(*io, reference,
-                                           io->FindResourceFile(reference, LIT_MISSING_WARNING));
+        QString file = LitFindStateToPack(*io, package, reference,
+                                          io->FindResourceFile(reference, LIT_MISSING_WARNING));
         // The link goes on leading to the original.
         if (LitIsLooseDocument(file) && !extraFiles.contains(reference)) {
             resources.push_back({reference, {}});
@@ -356,13 +361,19 @@ bool CLitSceneManager::SavePackage(const QString& currentPath, const QString& ta
     if (!io->GetFileOrigins().ConfirmPacking(resources, context.m_namedGeometry)) return false;
     // What the user leaves out never becomes the document's own.
     std::map<QString, QString> own;
+    std::set<QString> packed;
     for (const auto& [reference, file] : resources)
-        if (found.contains(reference)) own[reference] = file;
+        if (found.erase(reference)) {
+            own[reference] = file;
+            packed.insert(reference);
+        }
     io->AddResources(own, true);
     io->AddResources(originals, true);
     LitWrittenFiles written;
+    written.m_leftOut = std::move(found);
     for (const auto& [reference, file] : originals)
         written.SetName(reference, file);
+    LitLinksOutside links(*io, package, written, std::move(packed));
 
     // Only the package gets the pictures as they are shown: the document may stay the loose one.
     std::vector<LitPackageResource> styleSheets;
@@ -388,13 +399,14 @@ bool CLitSceneManager::SavePackage(const QString& currentPath, const QString& ta
     writer.SetSaved(currentPath);
     writer.SetHandbooks(LitListHandbooks(*io));
     bool isRefused = false;
-    writer.SetMayReplace([&] {
-        isRefused = !io->MayReplace();
+    writer.SetMayReplace([&](const LitAskMeanwhile& askMeanwhile) {
+        isRefused = !io->MayReplace(askMeanwhile);
         return !isRefused;
     });
     isSaved = isSaved && WriteGeometry(*this, package, geometry, true, context.m_namedGeometry,
                                        [&] { return server->Save(xml, context); });
     if (isSaved && viewports && viewports->SaveDocumentPicture(picture)) writer.SetPicture(picture);
+    resources.insert(resources.end(), links.GetStaying().begin(), links.GetStaying().end());
     // Only then the disk of the document itself is needed.
     const bool isPrepared = isSaved;
     isSaved = isSaved && writer.Write(package, geometry, xml, resources);
@@ -404,21 +416,29 @@ bool CLitSceneManager::SavePackage(const QString& currentPath, const QString& ta
             copies[reference] = folder + u'/' + entry;
         io->GetPackedFiles().SetWritten(package, copies, own);
         io->AddKnownPassword(password);
-        QStringList outdated = writer.GetOutdated();
-        outdated.removeIf([&](const QString& file) {
-            return !io->GetFileOrigins().m_answers.m_outdated.insert(file).second;
-        });
-        if (!outdated.isEmpty())
-            LitReportFileError(m_pVornic, LIT_FILE_HOLDS_FORMER, {package, LitListFiles(outdated)});
+        // Once is enough.
+        for (auto [error, others] : {std::pair(LIT_FILE_HOLDS_FORMER, writer.GetOutdated()),
+                                     {LIT_FILE_HOLDS_PARTED, writer.GetParted()}}) {
+            others.removeIf([&](const QString& file) {
+                return !io->GetFileOrigins().m_answers.m_outdated.insert(file).second;
+            });
+            if (!others.isEmpty())
+                LitReportFileError(m_pVornic, error, {package, LitListFiles(others)});
+        }
         if (!writer.GetLeftOut().isEmpty())
             LitReportFileError(m_pVornic, LIT_FILE_LEFT_OUT,
                                {package, LitListFiles(writer.GetLeftOut())});
+        if (const QStringList beside = links.Keep(); !beside.isEmpty())
+            LitReportFileError(m_pVornic, LIT_FILE_NOT_PACKED, {package, LitListFiles(beside)});
     }
     if (!isSaved && !isRefused)
         LitReportNotSaved(m_pVornic, package,
-                          isPrepared ? CLitIO::GetFolder(package)
-                                     : CLitPreferences::GetInstance().GetPathFolderWork(),
-                          QFileInfo(geometry).size() + QFileInfo(xml).size());
+                          isPrepared && writer.HasRoom()
+                              ? CLitIO::GetFolder(package)
+                              : CLitPreferences::GetInstance().GetPathFolderWork(),
+                          // What was unpacked there is gone by now.
+                          writer.HasRoom() ? QFileInfo(geometry).size() + QFileInfo(xml).size()
+                                           : std::numeric_limits<qint64>::max());
     return isSaved;
 }
 

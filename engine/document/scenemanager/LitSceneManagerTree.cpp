@@ -1,4 +1,6 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -6,19 +8,25 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitNewId.h"
+#include "engine/geometry/math/LitFrameTex.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/selection/LitVisitModifiers.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitStyleSheets.h"
+#include "engine/viewport/LitGhostOpacity.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
 
@@ -189,19 +197,84 @@ static void OwnGeometry(CLitActor& actor, sglGeode& geode) {
     actor.ClearGeometryReference();
 }
 
-// Of its look the actor keeps what it was given itself. The rest comes with the geometry.
-static void TakeLookOfGeometry(CLitActor& actor, const CLitPropertySet& former) {
-    static const std::array s_ids = [] {
-        CLitPropIDServer& ids = CLitPropIDServer::Instance();
-        return std::array{ids.GetID(u"Actor.Color"), ids.GetID(u"Actor.Shininess"),
-                          ids.GetID(u"Actor.Emission")};
-    }();
+// What the actor was given itself, as it has it now.
+static LitRef<CLitPropertySet> GetGivenValues(const CLitActor& actor) {
+    static const std::int32_t s_location = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    std::set<std::int32_t> ids;
+    if (const LitRef<CLitPropertySet> neutral = actor.GetNeutralSet()) neutral->GetIDs(ids, 0xff);
+    for (const auto& [id, track] : actor.GetTracks())
+        ids.insert(id);
+    ids.erase(s_location);
+    const auto values = LitMake<CLitPropertySet>();
+    for (const std::int32_t id : ids)
+        if (const LitRef<CLitProperty> value = actor.GetPropertyById(id);
+            value && value->ShouldSave())
+            values->AddProperty(value);
+    return values;
+}
+
+// Pictures and reflections lie on a shape without being in it.
+static bool IsCover(const CLitProperty& value) {
+    return value.GetName().startsWith(u"Texture.") || value.GetName() == u"Actor.Env.Effect";
+}
+
+static void TakeCoversOff(CLitActor& actor) {
+    const auto none = LitMake<CLitPropEnum>(u"Actor.Env.Effect");
+    if (const LitRef<CLitIModifier> effect = actor.FindModifier(none->GetNameID(), true))
+        effect->Apply(none.get());
+    actor.ClearTextures();
+}
+
+// Names the picture and the reflections.
+static LitRef<CLitPropString> GetCover(const CLitActor& actor) {
+    static const std::int32_t s_picture = CLitPropIDServer::Instance().GetID(u"Texture.Map.Path");
+    const LitRef<CLitProperty> value = actor.GetPropertyById(s_picture);
+    const auto* const picture = dynamic_cast<const CLitPropString*>(value.get());
+    const auto cover = LitMake<CLitPropString>(LIT_COVER_OF_SHAPE);
+    cover->SetValue(QString::number(actor.GetEnvEffect()) + u' ' +
+                    (picture ? picture->GetValue() : QString()));
+    return cover;
+}
+
+static bool HasOwnCover(const CLitActor& actor) {
+    if (!actor.GetShownTexture() && !actor.GetEnvEffect()) return false;
+    const LitRef<CLitPropString> cover = GetCover(actor);
+    const auto* const ofShape =
+        dynamic_cast<const CLitPropString*>(actor.GetNeutralProperty(cover->GetNameID()));
+    return !ofShape || ofShape->GetValue() != cover->GetValue();
+}
+
+static void TakeCovers(CLitActor& actor, CLitPropertySet& own, const CLitPropertySet& others) {
+    const auto visit = [&actor](const CLitPropertySet& set, const auto& change) {
+        std::vector<CLitProperty*> values;
+        set.GetProperties(values);
+        for (const LitRef<CLitProperty> value : values)
+            if (IsCover(*value) && !actor.GetTrack(value->GetNameID())) change(*value);
+    };
+    // They may have come with the former shape.
+    visit(own, [&](const CLitProperty& value) {
+        own.RemoveProperty(value.GetNameID());
+        actor.GetNeutralSet()->RemoveProperty(value.GetNameID());
+    });
+    actor.PlaceTextureFrame({});
+    visit(others, [&](const CLitProperty& value) {
+        actor.SetNeutralValue(&value);
+        own.SetProperty(LitClone(value));
+    });
+}
+
+// The actor keeps what it was given itself. The rest of its look comes with the geometry.
+static void TakeLookOfGeometry(CLitActor& actor, const CLitPropertySet& own) {
     CLitMaterial look;
-    actor.SetOwnColor(actor.GetMaterial(look).m_diffuse, false);
-    for (const std::int32_t id : s_ids)
-        if (actor.HasNeutralProperty(id) || actor.GetTrack(id))
-            if (const LitRef<CLitIModifier> modifier = actor.FindModifier(id, true))
-                modifier->Apply(former.FindProperty(id));
+    actor.SetOwnColor(actor.GetMaterial(look).m_diffuse, true);
+    std::vector<std::int32_t> ids;
+    own.GetIDs(ids, 0xff);
+    std::ranges::sort(ids);
+    LitVisitModifiers(actor, ids, true, [&](CLitIModifier& modifier) {
+        modifier.Apply(own.FindProperty(modifier.GetPropertyID()));
+    });
+    if (actor.HasTexturedGeometry()) actor.ApplyTexture(actor.GetShownTexture());
+    actor.RefreshTextures();
 }
 
 // What documents know of a shape goes with it, also that nobody knows it.
@@ -223,34 +296,53 @@ static void SwapQuantitiesOfGeometry(CLitActor& a, CLitActor& b) {
 }
 
 bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
-    auto* const geodeA = a ? dynamic_cast<sglGeode*>(a->GetGeode()) : nullptr;
-    auto* const geodeB = b ? dynamic_cast<sglGeode*>(b->GetGeode()) : nullptr;
-    if (!geodeA || !geodeB) return false;
-    for (CLitActor* const actor : {a, b}) {
-        CLitVornic* const core = actor->GetVornic();
-        if (core && core->GetSceneManager()) core->GetSceneManager()->StopOutlineThread();
-        actor->ClearRepresentation();
+    struct Side {
+        CLitActor* m_pActor;
+        sglGeode* m_pGeode;
+        LitRef<CLitPropertySet> m_values;
+        LitDrawableList m_geometry;
+        bool m_bCovered;
+    };
+    std::array<Side, 2> sides;
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+        CLitActor* const actor = i ? b : a;
+        sides[i] = {actor,
+                    actor ? dynamic_cast<sglGeode*>(actor->GetGeode()) : nullptr,
+                    {},
+                    {},
+                    actor && HasOwnCover(*actor)};
+        if (!sides[i].m_pGeode) return false;
     }
-    const LitDrawableList geometryA = a->GetDrawables();
-    const LitDrawableList geometryB = b->GetDrawables();
-    const auto replace = [](CLitActor& actor, sglGeode& geode, const LitDrawableList& former,
-                            const LitDrawableList& geometry) {
-        const LitRef<CLitPropertySet> values = actor.CreatePropertySet();
-        for (const auto& drawable : former)
-            geode.removeGeometry(drawable.get());
+    SwapQuantitiesOfGeometry(*a, *b);
+    for (Side& side : sides) {
+        CLitVornic* const core = side.m_pActor->GetVornic();
+        if (core && core->GetSceneManager()) core->GetSceneManager()->StopOutlineThread();
+        side.m_pActor->ClearRepresentation();
+        side.m_values = GetGivenValues(*side.m_pActor);
+        TakeCoversOff(*side.m_pActor);
+        side.m_geometry = side.m_pActor->GetDrawables();
+    }
+    const auto replace = [](Side& side, const Side& other) {
+        CLitActor& actor = *side.m_pActor;
+        const CLitVornic* const core = actor.GetVornic();
+        const LitUntrackedChange noKeys(core ? core->GetKeyframer() : nullptr, false);
+        for (const auto& drawable : side.m_geometry)
+            side.m_pGeode->removeGeometry(drawable.get());
         // Without any, it forgets how they were painted.
         actor.CollectDrawables();
-        for (const auto& drawable : geometry)
-            geode.addGeometry(drawable.get());
-        OwnGeometry(actor, geode);
+        for (const auto& drawable : other.m_geometry)
+            side.m_pGeode->addGeometry(drawable.get());
+        OwnGeometry(actor, *side.m_pGeode);
         actor.CollectDrawables();
-        TakeLookOfGeometry(actor, *values);
+        if (!side.m_bCovered) TakeCovers(actor, *side.m_values, *other.m_values);
+        TakeLookOfGeometry(actor, *side.m_values);
+        if (!side.m_bCovered) actor.PutNeutralProperty(GetCover(actor));
+        if (core && core->GetViewportManager()) LitUpdateGhostOpacity(*core->GetViewportManager());
         actor.InvalidateBound();
         actor.SetDirty(LIT_NODE_LOCATION | LIT_NODE_APPEARANCE);
     };
-    SwapQuantitiesOfGeometry(*a, *b);
-    replace(*a, *geodeA, geometryA, geometryB);
-    replace(*b, *geodeB, geometryB, geometryA);
+    replace(sides[0], sides[1]);
+    replace(sides[1], sides[0]);
     return true;
 }
 

@@ -41,21 +41,29 @@ void CLitCurve::RenderAxis() const {
 sglVec3f CLitCurve::FindNearestPoint(const CLitAxis& ray) const {
     const CLitAxis local = m_frFrame->AxisToLocal(ray);
     const std::vector<sglVec3f> corners = ListCorners();
-    sglVec3f nearest;
-    double least = std::numeric_limits<double>::max();
+    std::vector<sglVec3f> points;
+    CLitBBox box;
     for (std::size_t i = 0; i + 1 < corners.size(); ++i) {
         const sglVec3f way = corners[i + 1] - corners[i];
         const CLitAxis segment(corners[i], way);
         sglVec3f point = corners[i];
         segment.Distance(local, &point);
         const float along = (point - corners[i]).dot(segment.GetDirection());
-        point = corners[i] + segment.GetDirection() * std::clamp(along, 0.0f, way.length());
-        const double distance = local.SquaredDistanceTo(point);
-        if (distance >= least) continue;
-        least = distance;
-        nearest = point;
+        points.push_back(corners[i] +
+                         segment.GetDirection() * std::clamp(along, 0.0f, way.length()));
+        box.ExtendBy(corners[i]);
     }
-    return m_frFrame->PointToGlobal(nearest);
+    const auto getDistance = [&local](const sglVec3f& point) {
+        return std::sqrt(double(local.SquaredDistanceTo(point)));
+    };
+    // Seen from its side, a circle passes the ray twice, and one doesn't see the farther place.
+    constexpr double ROUNDING = 1e-3;
+    const double least =
+        getDistance(std::ranges::min(points, {}, getDistance)) + ROUNDING * box.GetDiagonal();
+    std::erase_if(points, [&](const sglVec3f& point) { return getDistance(point) > least; });
+    const sglVec3f way = local.GetDirection();
+    return m_frFrame->PointToGlobal(
+        std::ranges::min(points, {}, [&way](const sglVec3f& point) { return point.dot(way); }));
 }
 
 sglVec3f CLitCurve::FindForemostPoint(const CLitAxis& ray) const {

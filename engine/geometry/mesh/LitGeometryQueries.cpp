@@ -74,6 +74,14 @@ void CountGeometry(const sglNode* node, LitGeometryCounts& counts, bool everyIns
     Counter(counts, everyInstance).Visit(node, storedOnly);
 }
 
+float GetStoredStep(const std::vector<sglRef<sglDrawable>>& drawables) {
+    float step = 0;
+    for (const sglRef<sglDrawable>& drawable : drawables)
+        if (const auto* data = dynamic_cast<const CLitUserDataGeoset*>(drawable->getUserData()))
+            step = std::max(step, data->m_fRoundedTo);
+    return step;
+}
+
 sglMatrixf GetNodeWorldMatrix(const sglNode* node) {
     sglMatrixf world;
     for (; node; node = node->getNumParents() ? node->getParent(0) : nullptr)

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "sgl/base/sglRef.h"
 #include "sgl/sglMatrix.h"
 
 #include <cstdint>
+#include <vector>
 
 class sglDataPtr;
 class sglDrawable;
@@ -26,6 +28,9 @@ void CountGeometry(const sglNode* node, LitGeometryCounts& counts, bool everyIns
 
 /// From the node's coordinates into those of its root, along first parents.
 sglMatrixf GetNodeWorldMatrix(const sglNode* node);
+
+/// Step to which files have rounded the vertices, in their coordinates; 0 when all are exact.
+float GetStoredStep(const std::vector<sglRef<sglDrawable>>& drawables);
 
 /// The first one; null without a material and for what is no geometry set.
 sglMaterial* GetGeoSetMaterial(const sglDrawable* drawable);

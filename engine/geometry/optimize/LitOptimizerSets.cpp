@@ -5,10 +5,12 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
+#include "sgl/geosets/LitUserDataGeoset.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglMaterial.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 namespace {
@@ -167,6 +169,13 @@ void CLitOptimizer::TransformGeoSet(sglGeoSet* set, const sglMatrixf& matrix, bo
         return point;
     }));
     if (updateBound) set->setBound(&box, set->getBoundMode());
+    // Copies of the set share what is known of it.
+    if (const auto* data = dynamic_cast<const CLitUserDataGeoset*>(set->getUserData())) {
+        const auto own = sglMake<CLitUserDataGeoset>(*data);
+        own->m_fRoundedTo *= std::max(
+            {matrix.column(0).length(), matrix.column(1).length(), matrix.column(2).length()});
+        set->setUserData(own);
+    }
     // Normals stay upright on surfaces that are stretched: they go with the inverse's transpose,
     // whose columns are these but for a factor.
     const sglVec3d x(matrix.column(0)), y(matrix.column(1)), z(matrix.column(2));

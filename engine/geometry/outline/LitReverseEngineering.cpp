@@ -1,6 +1,7 @@
 #include "engine/geometry/outline/LitReverseEngineering.h"
 
 #include "engine/geometry/math/LitCircleFit.h"
+#include "engine/geometry/mesh/LitGeometryQueries.h"
 #include "engine/geometry/mesh/LitWeldVertices.h"
 #include "engine/geometry/outline/LitFlatSides.h"
 #include "engine/geometry/outline/LitPolylines.h"
@@ -164,6 +165,12 @@ private:
     bool IsCorner(std::size_t k) const {
         return IsCrossing(k) || (IsEnd(k) ? !FadesOut(k) : !GetBendAt(k).IsSmooth());
     }
+    /// Whether an arc or an ellipse begins or ends there.
+    bool TouchesCurve(std::size_t k) const {
+        const std::size_t last = m_points.size() - 1;
+        if ((k == 0 || k == last) && IsLoop(m_points)) return m_inCurve[0] || m_inCurve[last - 1];
+        return m_inCurve[k] || (k > 0 && m_inCurve[k - 1]);
+    }
     /// Whether faces along the polyline would meet there in an edge that is drawn.
     bool IsSharp(std::size_t k) const {
         constexpr double SMOOTH_COSINE = 0.825; // of 0.6 radians
@@ -187,6 +194,9 @@ private:
     std::size_t FindEndOfLine(std::size_t start) const;
     /// Whether the polyline goes on there like a flat curve that is finely divided.
     bool BendsGently(std::size_t k) const;
+    /// Adds what follows on the arc's circle: the last chords of a spline are shorter than the
+    /// others. False when that is nothing.
+    bool Prolong(const CLitArc& arc, PointRun& run, double tolerance) const;
     /// The points from `first` up to, but without, `end`.
     void TakeArc(std::size_t first, std::size_t end, const Fit& fit);
 
@@ -327,15 +337,41 @@ void CurveFinder::TakeArc(std::size_t first, std::size_t end, const Fit& fit) {
         return;
     }
     raised = m_dDeviation;
-    const LitRef<CLitArc> arc = fit(run, raised);
+    LitRef<CLitArc> arc = fit(run, raised);
     const double tolerance = 5 * strays.GetMean() + m_dRounding;
     if (!arc || !IsProven(*arc, run, strays) ||
         (run.front() != run.back() && (ChangesBeyond(*arc, tolerance, first, -1, run.size()) ||
                                        ChangesBeyond(*arc, tolerance, end - 1, 1, run.size()))))
         return;
+    // The more of its points are known, the better is the circle.
+    PointRun longer = run;
+    while (arc && Prolong(*arc, longer, 2 * strays.GetLargest() + m_dRounding))
+        arc = CLitReverseEngineering::FitArc(longer, raised);
+    if (!arc) return;
     m_dDeviation = raised;
-    m_arcs.push_back({arc, run});
-    std::fill_n(m_inCurve.begin() + std::ptrdiff_t(first), end - first - 1, true);
+    m_arcs.push_back({arc, longer});
+    std::fill_n(m_inCurve.begin() + (longer.data() - m_points.data()), longer.size() - 1, true);
+}
+
+bool CurveFinder::Prolong(const CLitArc& arc, PointRun& run, double tolerance) const {
+    double longest = 0;
+    for (std::size_t k = 1; k < run.size(); ++k)
+        longest = std::max(longest, double(run[k - 1].distance(run[k])));
+    auto first = std::size_t(run.data() - m_points.data()), last = first + run.size() - 1;
+    const auto goesOn = [&](std::size_t from, std::size_t to) {
+        const std::size_t chord = std::min(from, to);
+        return m_points[first] != m_points[last] && !m_inCurve[chord] && !m_isEdge[chord] &&
+               !m_isJoint[from] &&
+               m_points[from].distance(m_points[to]) <= longest + 2 * m_dRounding &&
+               LitStrays(arc, m_points.subspan(to, 1)).GetLargest() <= tolerance;
+    };
+    while (last + 1 < m_points.size() && goesOn(last, last + 1))
+        ++last;
+    while (first > 0 && goesOn(first, first - 1))
+        --first;
+    const std::size_t former = run.size();
+    run = m_points.subspan(first, last + 1 - first);
+    return run.size() > former;
 }
 
 void CurveFinder::FindEvenArcs() {
@@ -441,10 +477,10 @@ void CurveFinder::FindLines(CLitReverseEngineering::Lines& lines) const {
         if (m_inCurve[start]) continue;
         end = FindEndOfLine(start);
         if (BendsGently(start) || BendsGently(end)) continue;
-        // Short pieces inside a polyline are mostly chords of some curve.
+        // Short pieces are mostly chords of some unknown curve, which leads on at one end at least.
         const float length = m_points[start].distance(m_points[end]);
-        const bool counts = start == 0 || end + 1 == count || length > m_box.GetMinSize() / 10 ||
-                            std::fabs(direction(start, end).dot(direction(end, end + 1))) < 0.1f;
+        const auto isOver = [this](std::size_t k) { return IsCorner(k) || TouchesCurve(k); };
+        const bool counts = length > m_box.GetMinSize() / 10 || (isOver(start) && isOver(end));
         if (!counts || length <= LEAST_LENGTH * m_box.GetDiagonal()) continue;
         const auto line = LitMake<CLitLine>();
         line->GetFrame().SetFromOriginAndXAxis(m_points[start], direction(start, end));
@@ -490,11 +526,17 @@ public:
         : m_circle(*first.m_arc),
           m_points(first.m_run.begin(), first.m_run.end()),
           m_stretches{{0, first.m_arc->GetAngle()}},
+          m_isWhole(IsLoop(first.m_run)),
           m_dRounding(rounding),
           m_dStray(LitStrays(m_circle, m_points).GetLargest()) {}
 
     /// False when the arc belongs to another circle, be it ever so near.
     bool Add(const FoundArc& arc) {
+        // All points of a circle together tell much more of it than each of them.
+        constexpr double MEAN_ERROR = 0.1;
+        if (m_isWhole && IsLoop(arc.m_run) &&
+            LitStrays(m_circle, arc.m_run).GetOffset() > MEAN_ERROR * m_dRounding)
+            return false;
         const double stray = std::max(m_dStray, LitStrays(*arc.m_arc, arc.m_run).GetLargest());
         const double tolerance = 2 * stray + m_dRounding;
         const bool fits = LitStrays(m_circle, arc.m_run).GetLargest() <= tolerance;
@@ -549,6 +591,7 @@ private:
     CLitArc m_circle;
     std::vector<sglVec3f> m_points;
     std::vector<Stretch> m_stretches;
+    const bool m_isWhole;
     const double m_dRounding;
     double m_dStray;
 };
@@ -670,12 +713,13 @@ void FindCurves(const CLitReverseEngineering::Drawables& drawables,
             StartLoopsAtJoints(sets.emplace_back(ReadPolylines(*set)));
     const std::vector<int> neighbours = CountNeighbours(sets);
     const LitFlatSides sides(mesh, FindCoarseBends(sets));
-    // Documents store points in 65535 steps along the box of their part, if not more coarsely.
     CLitBBox box;
     for (const LitPolylines& polylines : sets)
         for (const sglVec3f& point : polylines.m_points)
             box.ExtendBy(point);
-    const double rounding = std::max(2e-5 * box.GetDiagonal(), MeasureRounding(sets));
+    const float step = std::max(GetStoredStep(drawables), GetStoredStep(mesh));
+    // Also exact points are off a little, for having been calculated.
+    const double rounding = std::max({1e-6 * box.GetDiagonal(), step / 2.0, MeasureRounding(sets)});
     std::size_t first = 0;
     std::vector<FoundArc> found;
     for (const LitPolylines& polylines : sets) {

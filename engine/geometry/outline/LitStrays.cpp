@@ -31,10 +31,16 @@ LitStrays::LitStrays(const CLitArc& circle, std::span<const sglVec3f> points) {
         m_angles.push_back(std::atan2(y, x));
         m_outward.push_back(std::hypot(x, y) - circle.GetRadius());
         m_dLargest = std::max(m_dLargest, std::hypot(m_outward.back(), z));
+        m_dHeight += z / double(points.size());
     }
 }
 
 double LitStrays::GetMean() const { return GetRootMeanSquare(m_outward); }
+
+double LitStrays::GetOffset() const {
+    const double outward = std::accumulate(m_outward.begin(), m_outward.end(), 0.0);
+    return std::hypot(outward / double(m_outward.size()), m_dHeight);
+}
 
 bool LitStrays::FollowAnEllipse() const {
     // Of fewer, chance explains as much.

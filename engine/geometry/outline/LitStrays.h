@@ -13,6 +13,8 @@ public:
     double GetLargest() const { return m_dLargest; }
     /// Root of the mean square, in the plane of the circle.
     double GetMean() const;
+    /// Of their mean, beside the circle or over its plane.
+    double GetOffset() const;
     /// Whether they swing in and out as those of an ellipse do, not at random like rounded points.
     bool FollowAnEllipse() const;
 
@@ -21,5 +23,6 @@ private:
     std::vector<double> m_angles;
     /// Likewise; negative inside.
     std::vector<double> m_outward;
+    double m_dHeight = 0;
     double m_dLargest = 0;
 };

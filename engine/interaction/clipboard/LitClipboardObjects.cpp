@@ -25,6 +25,7 @@
 #include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/measurements/base/LitQuotation.h"
+#include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitChosenPicture.h"
 #include "engine/render/images/LitTextureManager.h"
@@ -72,6 +73,7 @@ constexpr int TEXT_COPY_OF = 78300;
 constexpr int COPY_DIGITS = 6;
 constexpr char CLIPBOARD_SERVER[] = "CLitServerModifiable";
 constexpr char CLIPBOARD_FILES[] = "Files";
+constexpr char CLIPBOARD_LINKS[] = "Links";
 constexpr char CLIPBOARD_QUOTES[] = "Quotes";
 constexpr char CLIPBOARD_UNITS[] = "Units";
 constexpr char CLIPBOARD_PARTS[] = "Parts";
@@ -268,10 +270,10 @@ void TakeOverPoints(CLitActorCurvePolyline& curve) {
 }
 
 /// So that it doesn't cover its source.
-void ShiftPanel(CLit2dWidgetPanel& panel, int number) {
-    const float offset = 5 * float(number);
-    SetPastedValue<CLitPropNumerical<float>>(panel, u"Widget.Top", panel.GetTop() + offset);
-    SetPastedValue<CLitPropNumerical<float>>(panel, u"Widget.Left", panel.GetLeft() + offset);
+void ShiftPanel(CLit2dWidgetPanel& panel, int number, const CLitViewport& viewport) {
+    constexpr double MILLIMETRES = 5;
+    const double way = CLitPaperOutputManager::PaperToScreenLength(&viewport, MILLIMETRES * number);
+    panel.MoveBy({way, way}, &viewport);
     // The document may hold the highest depth that there is.
     const std::int64_t depth = std::int64_t(panel.GetDepth()) + number;
     panel.SetDepth(
@@ -337,6 +339,17 @@ void WriteMeantFiles(const CLitActor& actor, const platform::XmlElement& list,
     }
 }
 
+/// The copy names the linked file in full. Its source may do so by the way from their document.
+void WriteLinkName(const CLitActor& actor, const platform::XmlElement& list) {
+    const LitRef<CLitProperty> value =
+        actor.GetPropertyById(CLitPropIDServer::Instance().GetID(u"Link"));
+    const auto* const link = dynamic_cast<const CLitProp<CLitLink>*>(value.get());
+    if (!link || link->GetValue().m_bResourcePack || link->GetValue() == actor.GetLink()) return;
+    const platform::XmlElement element = XmlAppendElement(list, "Link");
+    XmlSetAttribute(element, "Name", link->GetValue().m_strValue);
+    XmlSetAttribute(element, "Path", actor.GetLink().m_strValue);
+}
+
 } // namespace
 
 bool IsPastingRestricted() {
@@ -383,6 +396,8 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QStri
     XmlSetAttribute(document.documentElement(), CLIPBOARD_SOURCE, source);
     const platform::XmlElement files =
         XmlAppendElement(document.documentElement(), CLIPBOARD_FILES);
+    const platform::XmlElement links =
+        XmlAppendElement(document.documentElement(), CLIPBOARD_LINKS);
     const platform::XmlElement quotes =
         XmlAppendElement(document.documentElement(), CLIPBOARD_QUOTES);
     if (const CLitVornic* const core = actors.empty() ? nullptr : actors.front()->GetVornic()) {
@@ -398,6 +413,7 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QStri
     for (const CLitActor* const actor : actors) {
         WriteCopy(*actor, root);
         WriteMeantFiles(*actor, files, folders);
+        WriteLinkName(*actor, links);
         if (const auto* const text = dynamic_cast<const CLitText*>(actor))
             WriteQuotes(*text, quotes);
     }
@@ -436,6 +452,7 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
     LeaveOutLostMarks(elements);
     if (elements.empty()) return false;
     TakeMeantFiles(m_document.documentElement().child(CLIPBOARD_FILES));
+    KeepLinkNames(elements);
     KeepRealSizes(m_document.documentElement().child(CLIPBOARD_UNITS));
     GiveNames(elements);
     for (const platform::XmlElement& element : elements)
@@ -589,6 +606,20 @@ void LitPastedObjects::TakeMeantFiles(const platform::XmlElement& list) {
     }
 }
 
+void LitPastedObjects::KeepLinkNames(const std::vector<platform::XmlElement>& elements) const {
+    std::map<QString, QString> names;
+    for (const platform::XmlElement& link : m_document.documentElement().child(CLIPBOARD_LINKS)) {
+        const QString name = XmlGetAttribute(link, "Name"), path = XmlGetAttribute(link, "Path");
+        if (m_core.GetIOManager()->FindResourceFile(name) == path) names[path] = name;
+    }
+    for (const platform::XmlElement& element : elements) {
+        const platform::XmlElement link = element.child("Neutral").child("Link");
+        const auto name = names.find(XmlGetAttribute(link, "Value"));
+        if (name != names.end() && XmlGetAttribute(link, "ResourcePack") != u"1")
+            XmlSetAttribute(link, "Value", name->second);
+    }
+}
+
 void LitPastedObjects::LoadPastedObject(const platform::XmlElement& element) {
     CLitAObjGlobalServer& server = *m_core.GetObjGlobalServer();
     // A copy has no objects below it: none of another class may come in that way.
@@ -686,7 +717,7 @@ void LitPastedObjects::Insert(int number) {
         if (auto* const curve = dynamic_cast<CLitActorCurvePolyline*>(&actor);
             curve && !curve->IsPath())
             TakeOverPoints(*curve);
-        if (panel) ShiftPanel(*panel, number);
+        if (panel) ShiftPanel(*panel, number, m_viewport);
     }
     PlaceAroundCenter(lostTexts);
     const auto isInSight = [this](CLitText* text) { return IsInSight(*text); };
@@ -715,6 +746,7 @@ void LitPastedObjects::Insert(int number) {
     }
     if (!m_core.GetSelectionManager()->IsSelectionLocked())
         m_core.GetSelectionManager()->SetSelection(*selection);
+    m_core.GetPaperOutputManager()->FollowPanels(actors);
     m_core.RedrawAll();
 }
 

@@ -75,6 +75,8 @@ private:
     void ScaleAttachedAnchors(CLitActor& actor) const;
     /// The files that the objects name are those that their document meant.
     void TakeMeantFiles(const platform::XmlElement& list);
+    /// Where the sources' links lead to the same files from here, the copies have them, too.
+    void KeepLinkNames(const std::vector<platform::XmlElement>& elements) const;
     void LoadPastedObject(const platform::XmlElement& element);
     OwnerFrames CollectAnchorFrames(const platform::XmlElement& element) const;
     void GiveNames(const std::vector<platform::XmlElement>& elements);

@@ -8,6 +8,7 @@
 #include "Fennix/forms/LitXml.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 
 void WriteQuotes(const CLitText& text, const platform::XmlElement& list) {
@@ -25,18 +26,22 @@ void WriteQuotes(const CLitText& text, const platform::XmlElement& list) {
             rest = rest.sliced(LitTextReference::START.size());
             continue;
         }
-        const QString written = rest.first(reference->m_nLength).toString();
+        const qsizetype length =
+            reference->m_nLength + FindQuotedUnit(*core, *reference->m_pObject, reference->m_key,
+                                                  rest.sliced(reference->m_nLength));
+        const QString written = rest.first(length).toString();
         const platform::XmlElement element = XmlAppendElement(list, "Quote");
         XmlSetAttribute(element, "Target", reference->m_target.toString());
         XmlSetAttribute(element, "Reference", written);
         XmlSetAttribute(element, "Text", ExpandPlaceholders(core, nullptr, written));
-        rest = rest.sliced(reference->m_nLength);
+        rest = rest.sliced(length);
     }
 }
 
 QString FillLostQuotes(const CLitText& text, const platform::XmlElement& list) {
     const CLitAObjGlobalServer& server = *text.GetVornic()->GetObjGlobalServer();
-    std::map<QString, QString> lost;
+    // With its unit before the same without.
+    std::map<QString, QString, std::greater<>> lost;
     for (const platform::XmlElement& quote : list)
         if (const QString reference = XmlGetAttribute(quote, "Reference");
             reference.startsWith(LitTextReference::START) &&

@@ -17,6 +17,7 @@
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
+#include "engine/scene/group/LitCadPart.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -176,7 +177,7 @@ bool CLitCopyPasteManager::CopyMetas(const CLitSelection& selection) const {
     QStringList blocks;
     for (const CLitModifiable* const object : selection.GetList()) {
         QStringList lines{object->GetDisplayName()};
-        for (const auto& [id, property] : object->GetMetaProperties())
+        for (const auto& [id, property] : LitGetMetaProperties(*object))
             lines << property->GetName() + u' ' +
                          FormatMetaValue(*property, *m_pVornic->GetUnitManager());
         const bool isLast = std::size_t(blocks.size()) + 1 == selection.GetCount();

@@ -154,8 +154,8 @@ void LitTextEdit::ValidateTextEdit() {
     CompleteComposition();
     EndEdit();
     if (m_actor->IsCancelKey(m_nEndKey)) return DropTypedText();
-    // Some expect a second line after Return, and nobody that a page selects or shows something
-    // else meanwhile.
+    // Some expect a second line after Return, and nobody that a page shows something else
+    // meanwhile.
     const bool isInterrupted = platform::Unattended::isScriptAtWork() || !m_actor->IsDisplayed();
     if (m_bNewLabel && (m_nEndKey || isInterrupted)) LoseText(*m_actor->GetVornic());
     if (IsLeftEmpty())

@@ -8,6 +8,7 @@
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/measure/LitMeasure.h"
+#include "engine/geometry/mesh/LitGeometryQueries.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/measurements/arcs/LitQuotationAngle.h"
@@ -25,12 +26,15 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
-#include "sgl/geosets/LitUserDataGeoset.h"
+#include "platform/Profile.h"
+#include "platform/Registry.h"
 #include "sgl/geosets/sglGeoSet.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
+#include <map>
 #include <numbers>
 #include <optional>
 #include <set>
@@ -74,10 +78,8 @@ float GetRounding(const CLitVornic& core, const CLitActor& part) {
     const CLitIOManager* const io = core.GetIOManager();
     const CLitKUnitManager* const units = core.GetUnitManager();
     const float steps = io && io->GetIOCompressionBits() <= 8 ? 255 : 65535;
-    float step = part.GetDrawablesBound().GetDiagonal() / steps;
-    for (const auto& drawable : part.GetDrawables())
-        if (const auto* data = dynamic_cast<const CLitUserDataGeoset*>(drawable->getUserData()))
-            step = std::max(step, data->m_fRoundedTo);
+    const float step = std::max(part.GetDrawablesBound().GetDiagonal() / steps,
+                                GetStoredStep(part.GetDrawables()));
     if (!io || !units || !io->GetIOReduceAccuracy()) return step;
     // That is a length in the world.
     const double accuracy = units->GetLengthUnit().ConvertBack(io->GetIOReduceAccuracyValue());
@@ -174,6 +176,17 @@ public:
         return std::ranges::any_of(m_curves, [&](const auto& curve) {
             const auto* const arc = dynamic_cast<const CLitArc*>(curve.get());
             return arc && IsSame(circle, *arc);
+        });
+    }
+
+    /// Whether it lies on a round edge, however that is meshed.
+    bool HasEdgeAround(const MeasuredCircle& piece) const {
+        return std::ranges::any_of(m_curves, [&](const auto& curve) {
+            const auto* const arc = dynamic_cast<const CLitArc*>(curve.get());
+            return arc && IsOfSameCircle(piece, *arc) &&
+                   std::ranges::all_of(piece.m_ends, [&](const sglVec3f& end) {
+                       return IsOn(*arc, end, LIT_WITHIN_EDGE);
+                   });
         });
     }
 
@@ -293,15 +306,22 @@ private:
                (kind != LIT_ON_EDGE && foot.distance(local) <= arc.GetRadius() / 100);
     }
 
-    bool IsSame(const MeasuredCircle& circle, const CLitArc& arc) const {
+    /// The flatter the arc, the less its points tell of its radius.
+    float GetReach(const CLitArc& arc) const {
+        return float(m_fTolerance / (1 - std::cos(std::min(arc.GetAngle(), std::numbers::pi) / 2)));
+    }
+
+    bool IsOfSameCircle(const MeasuredCircle& circle, const CLitArc& arc) const {
         constexpr float PARALLEL = 0.999f;
-        // The flatter the arc, the less its points tell of its radius.
-        const double rise = 1 - std::cos(std::min(arc.GetAngle(), std::numbers::pi) / 2);
-        const double radius = arc.GetRadius(), reach = m_fTolerance / rise, slack = reach / radius;
         return arc.GetFrame().GetOrigin().distance(circle.m_axis.GetOrigin()) <=
                    std::max(m_fTolerance, circle.m_fRadius / 100) &&
                std::abs(arc.GetFrame().GetZAxis().dot(circle.m_axis.GetDirection())) >= PARALLEL &&
-               std::abs(radius - circle.m_fRadius) <= reach &&
+               std::abs(arc.GetRadius() - circle.m_fRadius) <= GetReach(arc);
+    }
+
+    bool IsSame(const MeasuredCircle& circle, const CLitArc& arc) const {
+        const double slack = GetReach(arc) / arc.GetRadius();
+        return IsOfSameCircle(circle, arc) &&
                // Of a whole circle, any piece may have been measured.
                (circle.m_ends.empty() || std::abs(arc.GetAngle() - circle.m_fSweep) <= slack ||
                 arc.GetAngle() >= 2 * std::numbers::pi - slack);
@@ -346,6 +366,8 @@ struct MeasuredBox {
     std::vector<BoxedPart> m_parts;
     /// The dimension.
     sglVec3f m_way;
+    /// How far places in the world may be off, far from its origin.
+    float m_fRounding = 0;
 };
 
 MeasuredBox FindMeasuredBox(const CLitVornic& core, const CLitQuotation& dimension) {
@@ -359,6 +381,8 @@ MeasuredBox FindMeasuredBox(const CLitVornic& core, const CLitQuotation& dimensi
     frame.SetOrigin(from->GetOrigin());
     MeasuredBox found{{}, frame.VectorToLocal(to->GetOrigin() - from->GetOrigin())};
     if (owner && !isPart) frame.ApplyMatrix(owner->GetWorldFrameAtRest().GetMatrix());
+    if (!isPart)
+        found.m_fRounding = 4 * std::numeric_limits<float>::epsilon() * frame.GetOrigin().length();
     std::vector<CLitActor*> parts;
     CollectBranchActors(measured, parts, false);
     std::erase_if(parts, [](const CLitActor* part) { return !part->IsMesh(); });
@@ -405,8 +429,9 @@ bool HasBox(const CLitVornic& core, const CLitQuotation& dimension) {
     }
     if (isOfAll) boxes = {all};
     return std::ranges::all_of(std::array{0.0f, way[axis]}, [&](float end) {
-        return std::ranges::any_of(
-            boxes, [&](const CLitBBox& box) { return hasEnd(box, end, tolerance); });
+        return std::ranges::any_of(boxes, [&](const CLitBBox& box) {
+            return hasEnd(box, end, tolerance + measured.m_fRounding);
+        });
     });
 }
 
@@ -471,7 +496,22 @@ bool IsAllThere(const CLitVornic& core, const CLitQuotation& measurement) {
     if (!circle) return true;
     // Another circle that touches it has points of it, too.
     const bool isWholeEdge = circle->m_ends.empty() && measurement.m_radii[0] == LIT_WITHIN_EDGE;
-    return PresentShape(core, *part).HasCircle(*circle, isWholeEdge ? 1 : 0.01f);
+    const PresentShape shape(core, *part);
+    return shape.HasCircle(*circle, isWholeEdge ? 1 : 0.01f) ||
+           (measurement.m_radii[0] == LIT_ON_EDGE && shape.HasEdgeAround(*circle));
+}
+
+/// Parts that it was measured on haven't been loaded yet.
+bool AwaitsParts(const CLitVornic& core, CLitQuotation& measurement) {
+    // Without a note there is nothing to lose, and large assemblies take long.
+    if (IsOfBox(measurement))
+        return measurement.m_dShape != 0 && FindMeasuredBox(core, measurement).m_parts.empty();
+    const auto lacksMesh = [](const auto& entry) {
+        const auto* const part = dynamic_cast<CLitActor*>(entry.second->GetOwner());
+        return part && part->IsMesh() && part->GetDrawables().empty();
+    };
+    return AwaitsLoadedOwner(measurement) ||
+           std::ranges::any_of(measurement.GetAnchorMap(), lacksMesh);
 }
 
 /// For the document; a new measurement is kept as a whole.
@@ -531,8 +571,13 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
     }
     const std::optional<MeasuredCircle> circle = FindMeasuredCircle(measurement);
     CLitActor* const part = circle ? FindPart(measurement.FindAnchor(0)) : nullptr;
-    if (part && PresentShape(core, *part).HasRoundEdge(*circle))
-        measurement.m_radii[0] = LIT_WITHIN_EDGE;
+    if (part) {
+        const PresentShape shape(core, *part);
+        if (shape.HasRoundEdge(*circle))
+            measurement.m_radii[0] = LIT_WITHIN_EDGE;
+        else if (shape.HasEdgeAround(*circle) && shape.HasCircle(*circle, 0.01f))
+            measurement.m_radii[0] = LIT_ON_EDGE;
+    }
     if (measurement.m_radii != former) KeepNote(core, measurement, u"Quotation.Radii");
 }
 
@@ -556,7 +601,7 @@ QStringList FindFormerSizes(const CLitVornic& core, const std::vector<CLitActor*
     QStringList readings;
     for (CLitActor* const actor : actors) {
         auto* const measurement = dynamic_cast<CLitQuotation*>(actor);
-        if (!measurement) continue;
+        if (!measurement || AwaitsParts(core, *measurement)) continue;
         NoteWhatWasMeasured(core, *measurement);
         if (IsAllThere(core, *measurement)) {
             NoteShape(core, *measurement, 0);
@@ -571,4 +616,35 @@ QStringList FindFormerSizes(const CLitVornic& core, const std::vector<CLitActor*
                         value.replace(u'\n', u' ');
     }
     return readings;
+}
+
+static platform::RegistryKey GetToldSizesKey() {
+    return platform::applicationProfile().subkey(QStringLiteral("Former Sizes"));
+}
+
+static std::vector<CLitQuotation*> FindToldSizes(const CLitVornic& core) {
+    std::vector<CLitQuotation*> told;
+    for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS))
+        if (auto* const measurement = dynamic_cast<CLitQuotation*>(actor);
+            measurement && measurement->m_dShape != 0)
+            told.push_back(measurement);
+    return told;
+}
+
+void RememberToldSizes(const CLitVornic& core, const QString& path) {
+    QStringList told;
+    for (const CLitQuotation* const measurement : FindToldSizes(core))
+        told << QString::number(measurement->m_dShape, 'g', 17) + u' ' + measurement->GetIdent();
+    if (told.isEmpty())
+        GetToldSizesKey().removeValue(path);
+    else
+        GetToldSizesKey().setValue(path, told.join(u'\n'));
+}
+
+void ForgetSizesToldToOthers(const CLitVornic& core, const QString& path) {
+    std::map<QString, double> own;
+    for (const QString& told : GetToldSizesKey().text(path).value_or(QString()).split(u'\n'))
+        own[told.section(u' ', 1)] = told.section(u' ', 0, 0).toDouble();
+    for (CLitQuotation* const measurement : FindToldSizes(core))
+        measurement->m_dShape = own[measurement->GetIdent()];
 }

@@ -14,6 +14,13 @@ class CLitVornic;
 /// until the parts change again.
 QStringList FindFormerSizes(const CLitVornic& core, const std::vector<CLitActor*>& actors);
 
+/// The document keeps what somebody has been told; the user's profile keeps what this user has been
+/// told and has then saved. Everybody else is told, too, and this user of what has changed since.
+/// @{
+void RememberToldSizes(const CLitVornic& core, const QString& path);
+void ForgetSizesToldToOthers(const CLitVornic& core, const QString& path);
+/// @}
+
 /// Which points of a measurement are corners, centres, edges or faces of parts as they are, so that
 /// it can be told later that these have gone. Older documents don't know: as long as the parts have
 /// them there, it can be seen.

@@ -110,10 +110,10 @@ void LitMeasureGLPainter::PlaneSquare(const CLitFrame& plane) {
     glPolygonOffset(-1, -2);
     DrawHiddenAndVisible([&](bool hidden) {
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
-        ApplyColorGL({255, 255, 255, 68});
+        ApplyColorGL({255, 255, 255, 68}, m_layout.m_fAlpha);
         DrawPrimitive(GL_QUADS, corners);
         glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
-        ApplyColorGL({0, 0, 0, 96});
+        ApplyColorGL({0, 0, 0, 96}, m_layout.m_fAlpha);
         glLineWidth(ScreenToDrawnPixels(hidden ? 1 : 2));
         SetMarkStipple(hidden ? LitMarkLook::DASHED : LitMarkLook::SOLID, 1);
         DrawPrimitive(GL_QUADS, corners);

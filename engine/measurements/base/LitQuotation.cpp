@@ -105,21 +105,30 @@ bool IsNearValue(const QString& value, const QString& other, const CLitUnit& uni
         });
 }
 
+sglVec3d Carry(const sglVec3d& point, const CLitFrame& frame) {
+    return TransformVec4(point, 1.0, sglMatrixd(frame.GetMatrix())).xyz();
+}
+
+/// From the coordinates of the group.
+sglVec3d CarryIntoWorld(sglVec3d point, const CLitKAssyGroup* group) {
+    for (; group; group = group->GetFrameParent())
+        point = Carry(point, group->GetLocalFrame());
+    return point;
+}
+
 } // namespace
 
 sglVec3d FindWorldPoint(const CLitAnchor& anchor) {
-    sglVec3d point(anchor.GetOrigin());
-    const auto move = [&point](const CLitFrame& frame) {
-        point = TransformVec4(point, 1.0, sglMatrixd(frame.GetMatrix())).xyz();
-    };
+    const sglVec3d point(anchor.GetOrigin());
     // A deleted part has no groups above it any more, but keeps its place in the world.
-    const auto* group =
+    const auto* const group =
         IsFree(anchor) ? nullptr : dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
-    if (const CLitFrame* const place = group ? nullptr : anchor.FindOwnerFrame()) move(*place);
-    for (; group; group = group->GetFrameParent())
-        move(group->GetLocalFrame());
-    return point;
+    if (group) return CarryIntoWorld(point, group);
+    const CLitFrame* const place = anchor.FindOwnerFrame();
+    return place ? Carry(point, *place) : point;
 }
+
+sglVec3d FindWorldPoint(const CLitKAssyGroup& group) { return CarryIntoWorld({}, &group); }
 
 void GiveDrawable(CLitActor& actor, CLitDrawComponent& drawable) {
     actor.SetGeode(MakeAnnotationGeode(&drawable).get());
@@ -132,7 +141,9 @@ QString ComposeMeasureLabel(CLitDrawText& label, const QString& value, const CLi
     for (const LitSymbolPlace place : {LIT_SYMBOL_PRE, LIT_SYMBOL_MIDDLE, LIT_SYMBOL_POST}) {
         if (label.GetSymbol(place) != LIT_SYMBOL_NONE) text += label.GetColumnSpacer();
         const QString& string = label.GetSymbolString(place);
-        text += IsTolerance(label, place) ? HideUnit(string, unit) : string;
+        const QString shown = IsTolerance(label, place) ? HideUnit(string, unit) : string;
+        label.SetShownString(place, shown);
+        text += shown;
         if (place == LIT_SYMBOL_PRE) text += label.GetValueString();
     }
     return text;

@@ -196,9 +196,12 @@ Measurement* CloneMeasurement(const Measurement& source) {
     return copy;
 }
 
-/// The anchor's origin in the world, as exactly as the places of its owner and the groups above
+/// The origin of an anchor or a group in the world, as exactly as the places of the groups above
 /// tell it.
+/// @{
 sglVec3d FindWorldPoint(const CLitAnchor& anchor);
+sglVec3d FindWorldPoint(const CLitKAssyGroup& group);
+/// @}
 
 /// Gives an actor the geode that holds its drawable.
 void GiveDrawable(CLitActor& actor, CLitDrawComponent& drawable);

@@ -208,11 +208,13 @@ LitRef<CLitIModifier> LitQuotationRows::MakeArrowModifier(CLitQuotation& measure
     constexpr std::int32_t UP_ARROW_PICTURE = 8, DOWN_ARROW_PICTURE = 9;
     const LitRef<CLitPropEnum> property = MakeLineEndPrototype(
         key, {LIT_MEASURE_ARROW_STYLE, CLitModifierAttach::ATTACH_GROUP}, true);
-    if (halfArrows) {
+    const std::int32_t present = measurement.GetLeaderExtremity();
+    // One that was chosen before the measurement got its present form is still drawn.
+    if (halfArrows || present == LIT_END_UPPER_HALF_ARROW)
         property->AddItemById(LIT_END_UPPER_HALF_ARROW, ROW_UP_ARROW, UP_ARROW_PICTURE);
+    if (halfArrows || present == LIT_END_LOWER_HALF_ARROW)
         property->AddItemById(LIT_END_LOWER_HALF_ARROW, ROW_DOWN_ARROW, DOWN_ARROW_PICTURE);
-    }
-    property->SetValue(std::uint32_t(measurement.GetLeaderExtremity()));
+    property->SetValue(std::uint32_t(present));
     constexpr auto set = [](CLitQuotation& owner, CLitPropEnum* shape) {
         owner.SetLeaderExtremity(std::int32_t(shape->GetValue()));
     };

@@ -26,8 +26,18 @@ CLitKAssyGroup* FindCommonGroup(const std::vector<CLitActor*>& parts) {
     return group && group->GetParent() ? group->AsKGroup() : nullptr;
 }
 
-/// In the world, on a part or a group, or free.
-LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitKAssyGroup* owner, const LitSpan& span,
+/// In the group's own coordinates, as exact as these are; in the world without one.
+CLitFrame GetPlaceIn(const CLitKAssyGroup* group, const CLitActor& part) {
+    CLitFrame place;
+    for (const CLitKAssyGroup* node = &part; node && node != group; node = node->GetFrameParent())
+        place.ApplyMatrix(node->GetLocalFrame().GetMatrix());
+    return place;
+}
+
+/// On a part or a group, or free. The span is given in a frame that has the owner's origin, the
+/// label's place in the world.
+LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitKAssyGroup* owner,
+                                       const CLitFrame& frame, const LitSpan& span,
                                        const sglVec3f& labelPoint, const QString& name) {
     const auto dimension = CreateMeasurement<CLitQuotationBetweenPoints>(&core);
     CLitDrawText& label = *dimension->GetDrawText();
@@ -41,8 +51,11 @@ LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitKAssyGroup* owner, 
         anchor->m_nId = id++;
         anchor->SetOwner(owner);
         CLitFrame place;
-        place.SetOrigin(end);
+        place.SetOrigin(frame.PointToGlobal(end));
         anchor->SetWorldFrame(place);
+        // Far from the world's origin, its coordinates are coarser than what is measured.
+        if (owner)
+            anchor->SetOrigin(owner->GetWorldFrame().VectorToLocal(frame.VectorToGlobal(end)));
         dimension->AddAnchor(anchor.get());
     }
     dimension->UpdateFromAnchors();
@@ -78,9 +91,19 @@ CLitCmdAddDimensions::CLitCmdAddDimensions(CLitVornic& core)
     : CLitCmdComposite(core.GetFluxManager()->GetCommandFactory()), m_core(core) {}
 
 void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
+    if (parts.empty()) return;
     const bool alone = parts.size() == 1;
-    const auto getPlace = [alone](const CLitActor& part) {
-        return alone ? sglIdentity<float> : part.GetWorldFrame().GetMatrix();
+    CLitKAssyGroup* const owner = alone ? parts.front() : FindCommonGroup(parts);
+    CLitFrame frame = owner ? owner->GetWorldFrame() : CLitFrame(), directions;
+    if (!alone) {
+        directions = frame;
+        directions.SetOrigin({});
+        frame = {frame.GetOrigin(), {1, 0, 0}, {0, 1, 0}};
+    }
+    const auto getPlace = [&](const CLitActor& part) {
+        CLitFrame place = GetPlaceIn(owner, part);
+        place.ApplyMatrix(directions.GetMatrix());
+        return place.GetMatrix();
     };
     CLitBBox box;
     for (const CLitActor* const part : parts)
@@ -88,11 +111,8 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
     for (CLitActor* const part : parts)
         box.Merge(part->GetShapeBound(getPlace(*part), box));
     if (box.isEmpty()) return;
-    CLitActor* const part = alone ? parts.front() : nullptr;
-    const sglVec3f corner =
-        FindSeenCorner(m_core, parts, box, part ? part->GetWorldFrame() : CLitFrame());
     const std::vector<LitRef<CLitActor>> dimensions =
-        MakeBoxDimensions(box, corner, part, part ? part : FindCommonGroup(parts));
+        MakeBoxDimensions(box, FindSeenCorner(m_core, parts, box, frame), frame, owner);
     std::vector<CLitActor*> added;
     for (const LitRef<CLitActor>& dimension : dimensions)
         added.push_back(dimension.get());
@@ -101,9 +121,8 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
 
 std::vector<LitRef<CLitActor>>
 CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const sglVec3f& corner,
-                                        const CLitActor* part, CLitKAssyGroup* owner) const {
+                                        const CLitFrame& frame, CLitKAssyGroup* owner) const {
     const float flat = FromMillimetres(&m_core, 0.001f);
-    const CLitFrame frame = part ? part->GetWorldFrame() : CLitFrame();
     const sglVec3f across = box.min + box.max - corner - corner;
     const auto away = [](float edge) { return edge > 0 ? -1.0f : 1.0f; };
     const struct {
@@ -119,10 +138,10 @@ CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const sglVec3f& cor
     std::vector<LitRef<CLitActor>> dimensions;
     for (const auto& [edge, side] : edges) {
         if (frame.VectorToGlobal(edge).length() <= flat) continue;
-        const sglVec3f end = frame.PointToGlobal(corner + edge);
         dimensions.push_back(MakeOverallDimension(
-            m_core, owner, {frame.PointToGlobal(corner), end},
-            end + frame.VectorToGlobal(side).normalized() * (longest / 5),
+            m_core, owner, frame, {corner, corner + edge},
+            frame.PointToGlobal(corner + edge) +
+                frame.VectorToGlobal(side).normalized() * (longest / 5),
             MakeMeasurementName(m_core, LIT_WORD_LINEAR, int(dimensions.size()))));
     }
     return dimensions;

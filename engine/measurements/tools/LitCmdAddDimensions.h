@@ -5,6 +5,7 @@
 
 class CLitActor;
 class CLitBBox;
+class CLitFrame;
 class CLitKAssyGroup;
 class CLitVornic;
 
@@ -22,10 +23,10 @@ public:
     bool IsEmpty() const { return GetCommands().empty(); }
 
 private:
-    /// From a corner of the box. Both are given in the coordinates of the part, or in the world's
-    /// without one. The dimensions follow the owner. An extent of zero gets none.
+    /// From a corner of the box. Both are given in the frame, which has the origin of the owner
+    /// that the dimensions follow. An extent of zero gets none.
     std::vector<LitRef<CLitActor>> MakeBoxDimensions(const CLitBBox& box, const sglVec3f& corner,
-                                                     const CLitActor* part,
+                                                     const CLitFrame& frame,
                                                      CLitKAssyGroup* owner) const;
 
     CLitVornic& m_core;

@@ -1,21 +1,27 @@
 #include "engine/measurements/tools/LitPlacement.h"
 
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/text/LitPlaceholders.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdFade.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKFluxManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/scene/anchors/LitAnchor.h"
-#include "engine/scene/tree/LitTextReference.h"
+#include "engine/selection/LitPropertyManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropertyCaption.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/Texts.h"
 
@@ -86,17 +92,41 @@ QString MakeAnnotationName(LitToolText word, const QString& text) {
 
 void RenameAfterText(CLitPropertyMap& changes) {
     for (const auto& [object, values] : changes.GetObjectSets()) {
-        const auto* const text = values ? values->Find<CLitPropString>(u"Text.String") : nullptr;
-        const LitRef<CLitProperty> present =
-            text ? object->GetPropertyById(text->GetNameID()) : nullptr;
-        const auto* const former = dynamic_cast<const CLitPropString*>(present.get());
-        if (!former ||
-            object->GetDisplayName() != MakeAnnotationName(LIT_WORD_LABEL, former->GetValue()))
-            continue;
-        const auto name = LitMake<CLitPropString>(u"Actor.Name");
-        name->SetValue(MakeAnnotationName(LIT_WORD_LABEL, text->GetValue()));
+        const auto* const label = dynamic_cast<const CLitText*>(object.get());
+        if (!values || !label || !label->GetDrawText()) continue;
+        const auto* const text = values->Find<CLitPropString>(u"Text.String");
+        // It may show a property of its part instead.
+        const auto* const choice = values->Find<CLitPropEnum>(u"Text.LinkedProperty");
+        const auto* const level = label->GetDrawText()->IsLinked()
+                                      ? values->Find<CLitPropEnum>(u"Text.LinkedParentLevel")
+                                      : nullptr;
+        if (!text && !choice && !level) continue;
+        const QString& former = label->GetTextString();
         // The key of a quoted value says nothing to who looks for the label.
-        if (!name->GetValue().contains(LitTextReference::START)) values->SetProperty(name);
+        const auto makeName = [label](const QString& written) {
+            return MakeAnnotationName(LIT_WORD_LABEL,
+                                      ExpandPlaceholders(label->GetVornic(),
+                                                         label->GetDrawText()->GetTextContext(),
+                                                         written));
+        };
+        const QString& present = label->GetDisplayName();
+        const LitRef<CLitProperty> note =
+            label->GetPropertyById(CLitPropIDServer::Instance().GetID(LIT_NAME_AFTER_TEXT));
+        const auto* const given = dynamic_cast<const CLitPropString*>(note.get());
+        if (!(given && given->GetValue() == present) && present != makeName(former)) continue;
+        QString next = text ? text->GetValue() : former;
+        QString shown = level && !choice ? label->GetLinkedPropertyName() : QString();
+        if (choice && choice->GetValue() != 0) shown = GetCaptionKey(choice->GetValueLabelText());
+        const int levels = level ? int(level->GetValue()) : label->GetLinkedParentLevel();
+        if (!shown.isEmpty())
+            next = CLitPropertyManager::GetLinkedPropertyText(
+                FindLinked(label->GetAnchorPart(), levels, shown), shown,
+                label->GetVornic()->GetUnitManager());
+        for (const QStringView key : {QStringView(u"Actor.Name"), LIT_NAME_AFTER_TEXT}) {
+            const auto name = LitMake<CLitPropString>(key);
+            name->SetValue(makeName(next));
+            values->SetProperty(name);
+        }
     }
 }
 

@@ -8,6 +8,7 @@
 #include "engine/scene/group/LitLostNodes.h"
 #include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitQueryPicking.h"
 #include "platform/Texts.h"
 
 #include <algorithm>
@@ -81,8 +82,9 @@ std::optional<LitReference> CLitQueryCreation::FindReference(const LitPick& pick
     if (!TakesWidgets())
         return pick.m_pActor && pick.m_pActor->Is2dOverlay() ? std::nullopt : FindCandidate(pick);
     LitPick seen = pick;
+    FindPickedNote(seen);
     if (CLitActor* const panel =
-            LitFindPanelAt(pick.m_viewport, pick.m_mouse.m_point, !pick.m_pActor))
+            LitFindPanelAt(pick.m_viewport, pick.m_mouse.m_point, !seen.m_pActor))
         seen.m_pActor = panel;
     return FindCandidate(seen);
 }

@@ -46,11 +46,11 @@ LitArcPoints GetPointsOfEdge(const LitReference& arc) {
 }
 
 /// Leaves only what lies between the points, unless they lie all around the centre.
-void ShortenTo(CLitArc& circle, LitReferences points) {
+void ShortenTo(CLitArc& circle, const std::array<sglVec3f, 3>& points) {
     constexpr double CIRCLE = 2 * std::numbers::pi;
     std::array<double, 3> angles;
-    std::ranges::transform(points, angles.begin(), [&](const LitReference& point) {
-        const sglVec3f local = circle.GetFrame().PointToLocal(point.GetPoint());
+    std::ranges::transform(points, angles.begin(), [&](const sglVec3f& point) {
+        const sglVec3f local = circle.GetFrame().PointToLocal(point);
         return std::atan2(local.y, local.x);
     });
     std::ranges::sort(angles);
@@ -208,12 +208,18 @@ QPoint CLitQueryQuotationRadius3Points::GetPreviewPixel(const LitPick& pick, Lit
 
 LitRef<CLitActor> CLitQueryQuotationRadius3Points::Build(const LitPlacement& placement,
                                                          LitReferences points) const {
+    // Seen from the first one.
+    const std::array ways = {sglVec3f(), points[1].GetWayFrom(points[0]),
+                             points[2].GetWayFrom(points[0])};
     LitValue<CLitArc> circle;
-    if (!CircleFromThreePoints(*circle, points[0].GetPoint(), points[1].GetPoint(),
-                               points[2].GetPoint()))
-        return nullptr;
-    ShortenTo(*circle, points);
+    if (!CircleFromThreePoints(*circle, ways[0], ways[1], ways[2])) return nullptr;
+    ShortenTo(*circle, ways);
+    const sglVec3f center = circle->GetFrame().GetOrigin();
+    circle->GetFrame().SetOrigin(points[0].GetPoint() + center);
     LitReference arc(LitReference::ARC, circle->GetFrame(), points[0].GetActor());
+    if (const CLitActor* const owner = arc.GetAnchorOwner())
+        arc.SetOwnPoint(points[0].GetOwnFrame().GetOrigin() +
+                        owner->GetWorldFrame().VectorToLocal(center));
     arc.m_fSize = float(circle->GetRadius());
     arc.m_fSweep = float(circle->GetAngle());
     arc.m_bOfShape = std::ranges::all_of(points, &LitReference::m_bOfShape);

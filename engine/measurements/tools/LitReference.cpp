@@ -133,6 +133,12 @@ CLitFrame LitReference::GetFrame() const {
     return frame;
 }
 
+sglVec3f LitReference::GetWayFrom(const LitReference& other) const {
+    const sglVec3f way = m_frame.GetOrigin() - other.m_frame.GetOrigin();
+    const CLitActor* const owner = GetAnchorOwner();
+    return owner ? owner->GetWorldFrame().VectorToGlobal(way) : way;
+}
+
 void LitReference::SetPixel(const QPoint& pixel, const CLitViewport& viewport) {
     m_onWidget = LitMake<CLitAnchor2D>();
     m_onWidget->SetOwner(m_actor.get());
@@ -148,7 +154,8 @@ bool LitReference::IsLost() const { return m_actor && HasLeftTheDocument(*m_acto
 
 CLitActor* LitReference::GetAnchorOwner() const {
     if (!m_actor || m_actor->IsGrid() || m_actor->Is2dOverlay()) return nullptr;
-    const bool holdsAnchors = !m_actor->IsSpecialActor() || m_actor->IsCoordinateSystem() ||
-                              m_actor->IsPanelKind() || m_actor->GetCurveLength() >= 0;
+    const bool holdsAnchors = !m_actor->IsSpecialActor() || m_actor->GetCurveLength() >= 0 ||
+                              m_actor->HasKind(LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_PANEL |
+                                               LIT_KIND_PMI | LIT_KIND_COMPOSITE_INTERSECT);
     return holdsAnchors ? m_actor.get() : nullptr;
 }

@@ -21,11 +21,10 @@ void CLitQuotationCoord::CopyFrom(const CLitModifiable& source) {
 }
 
 QString CLitQuotationCoord::FormatCoordinates(const CLitUnit& unit, const sglVec3f& point,
-                                              const CLitFrame& system, bool singleLine) {
-    const sglVec3f local = system.PointToLocal(point);
+                                              bool singleLine) {
     return QStringLiteral("x = %1%4y = %2%4z = %3")
-        .arg(unit.FormatValue(local.x, false), unit.FormatValue(local.y, false),
-             unit.FormatValue(local.z, false), QChar(singleLine ? u' ' : u'\n'));
+        .arg(unit.FormatValue(point.x, false), unit.FormatValue(point.y, false),
+             unit.FormatValue(point.z, false), QChar(singleLine ? u' ' : u'\n'));
 }
 
 void CLitQuotationCoord::SetCoordFormat(bool column) {
@@ -35,8 +34,15 @@ void CLitQuotationCoord::SetCoordFormat(bool column) {
 
 std::optional<QString> CLitQuotationCoord::FormatValue(const CLitUnitManager& units) const {
     const CLitSceneManager* const scene = m_pVornic->GetSceneManager();
-    return FormatCoordinates(units.GetLengthUnit(), GetWorldFrame().GetOrigin(),
-                             scene ? scene->GetCurrentCSFrame() : CLitFrame(), !m_bCoordFormat);
+    const auto* const system =
+        scene ? dynamic_cast<const CLitKAssyGroup*>(scene->GetActiveCSObject()) : nullptr;
+    const CLitAnchor* const anchor = FindAnchor(LIT_ANCHOR_TARGET);
+    sglVec3f point = GetWorldFrame().GetOrigin();
+    // Far from the world's origin, its coordinates are coarser than what is measured.
+    if (system && anchor)
+        point = scene->GetCurrentCSFrame().VectorToLocal(
+            sglVec3f(FindWorldPoint(*anchor) - FindWorldPoint(*system)));
+    return FormatCoordinates(units.GetLengthUnit(), point, !m_bCoordFormat);
 }
 
 LitRef<CLitIModifier> CLitQuotationCoord::MakeExtremityEndModifier() {

@@ -14,9 +14,8 @@ public:
     CLitQuotationCoord* Clone() const override { return CloneMeasurement(*this); }
     void CopyFrom(const CLitModifiable& source) override;
 
-    /// "x = 1.00", "y = 2.00" and "z = 3.00" for a point of the world as the system sees it.
-    static QString FormatCoordinates(const CLitUnit& unit, const sglVec3f& point,
-                                     const CLitFrame& system, bool singleLine);
+    /// "x = 1.00", "y = 2.00" and "z = 3.00".
+    static QString FormatCoordinates(const CLitUnit& unit, const sglVec3f& point, bool singleLine);
     /// On, each coordinate has a line of its own.
     void SetCoordFormat(bool column);
     /// Where the label was attached when m_radii was noted, in its part's coordinates: people pull

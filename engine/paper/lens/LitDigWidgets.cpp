@@ -5,6 +5,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/values/LitWrittenNumber.h"
 
 #include <QtMath>
 
@@ -211,6 +212,6 @@ bool CLitDigWgtDepth::HitTest(const QPointF& point) const {
 }
 
 void CLitDigWgtDepth::ShowTooltip() const {
-    PaintTooltip(QString::asprintf("%.3g %%", m_digger.GetDepth() * 100),
+    PaintTooltip(FormatForPeople(m_digger.GetDepth() * 100, 'g', 3) + QStringLiteral(" %"),
                  m_digger.GetCircle().GetRimPoint(GetKnobAngle()));
 }

@@ -140,7 +140,15 @@ double CLitText2d::GetLeaderScale(const CLitViewport& viewport) const {
 std::optional<QPointF> CLitText2d::GetTargetPixel(const CLitViewport& viewport) const {
     const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
     if (!target) return {};
-    const sglVec2f pixel = GetAnchorPixel(*target, *this, viewport.GetSize());
+    sglVec2f pixel;
+    if (dynamic_cast<const CLitAnchor2D*>(target)) {
+        pixel = GetAnchorPixel(*target, *this, viewport.GetSize());
+    } else {
+        const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
+        const sglVec3f point = target->GetWorldFrame().GetOrigin();
+        if (!projection || !projection->IsInFront(point)) return {};
+        pixel = projection->Project(point);
+    }
     return QPointF(pixel.x, pixel.y);
 }
 
@@ -279,14 +287,13 @@ void CLitText2d::MoveDraggedAnchor(const CLitAnchor& dragged) {
     if (dragged.m_nId == LIT_ANCHOR_TARGET) MoveTextTo(*text);
 }
 
-// The first anchor stays on the screen. One that finds nothing to hold on to joins the first one's
-// panel.
+// One that finds nothing to hold on to joins the first one's panel, or stays with its part.
 void CLitText2d::AttachDroppedAnchor(CLitAnchor& anchor) {
     const std::optional<QPoint> pixel = GetDraggedPixel(anchor);
     const CLitAnchor* const first = FindAnchor(LIT_ANCHOR_TARGET);
     if (!pixel || !first || IsControlAnchor(anchor.m_nId)) return;
     CLitActor* const target = PickDropTarget(*this, *pixel);
-    if (target && target->IsMesh() && anchor.m_nId != LIT_ANCHOR_TARGET) {
+    if (target && target->IsMesh()) {
         if (const auto point = FindDropPoint(*this, *target, *pixel)) {
             CLitFrame frame;
             frame.SetOrigin(*point);
@@ -296,8 +303,10 @@ void CLitText2d::AttachDroppedAnchor(CLitAnchor& anchor) {
     }
     if (dynamic_cast<CLit2dWidgetPanel*>(target) && !target->Is2dArea())
         anchor.SetOwner(target);
-    else
+    else if (dynamic_cast<const CLitAnchor2D*>(first))
         anchor.SetOwnerHandle(first->GetOwnerHandle());
+    else
+        return MakeAnchorRelative(anchor, *this, GetViewport());
     if (anchor.GetOwner() || dynamic_cast<CLitAnchor2D*>(&anchor))
         PutAnchorOnPixel(anchor, *pixel, *this, GetViewport());
 }

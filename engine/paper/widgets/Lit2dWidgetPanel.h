@@ -209,6 +209,7 @@ private:
     /// Where the leader starts that had that origin when the panel had that pixel rectangle.
     sglVec3f FollowRect(const sglVec3f& origin, const QRectF& before) const;
     void ChangePoint(QStringView key, const QPointF& point);
+    void PlaceNewTarget();
     void CreateHandles();
     void CreateTextHandles();
     void UpdateLeaderHandles();

@@ -205,7 +205,9 @@ void CLit2dWidgetPanel::CreateTextHandles() {
 
 void CLit2dWidgetPanel::SetDrawAnchor(CLitPropEnum* property) {
     if (!property || !GetDrawable2d()) return;
+    const bool isNew = GetDrawable2d()->m_nAttachKind == LIT_ATTACH_NONE;
     CLitModifierAttach::SetDrawAnchor(property);
+    if (isNew && IsBeingEdited()) PlaceNewTarget();
     CreateTextHandles();
     UpdateHandles();
     if (GetDrawable2d()->m_nAttachKind != LIT_ATTACH_USER) return;
@@ -213,6 +215,24 @@ void CLit2dWidgetPanel::SetDrawAnchor(CLitPropEnum* property) {
         if (const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
             !HasNeutralProperty(id))
             AddNeutralProperty(id);
+}
+
+// One that nobody has placed yet lies at the origin, which may be out of sight: there it couldn't
+// be taken hold of. It comes to the side where there is more room.
+void CLit2dWidgetPanel::PlaceNewTarget() {
+    const CLitAnchor* const target = FindAnchor(LIT_HANDLE_TARGET);
+    const CLitViewport* const viewport = GetViewport();
+    if (!target || target->GetOwnerHandle() || target->GetOrigin() != sglVec3f() || !viewport)
+        return;
+    const QRectF rect = GetScreenRect();
+    const double right = viewport->GetSize().width();
+    const double beside =
+        rect.left() > right - rect.right() ? rect.left() / 2 : (rect.right() + right) / 2;
+    sglVec3f seen;
+    viewport->ReadPointAtPixel(QPointF(beside, rect.center().y()).toPoint(), seen);
+    const LitRef<CLitAnchor> placed = LitClone(*target);
+    placed->SetOrigin(seen);
+    ChangeProperty(LitMake<CLitPropAnchor>(*placed), false);
 }
 
 void CLit2dWidgetPanel::UpdateHandles() {

@@ -115,8 +115,6 @@ private:
     const std::int32_t m_nKind;
     const std::uint32_t m_nPasses;
     const float m_fJitter;
-    /// Annotations reach beyond their bounds; the node of the parts culls all the same.
-    const QScopedValueRollback<bool> m_culling{sgl::s_view_culling_enabled, false};
 };
 
 CLitRendererHighResolution::CLitRendererHighResolution(CLitViewport& viewport, const QRectF& region)

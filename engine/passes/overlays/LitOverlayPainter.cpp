@@ -168,10 +168,8 @@ QRect LitOverlayPainter::GetScreenArea(Actors actors, int margin) const {
     view.Capture();
     std::vector<sglVec3f> corners;
     box.GetCorners(corners);
-    const CLitFrame eye = view.GetModelViewFrame();
-    if (box.isEmpty() || std::ranges::any_of(corners, [&](const sglVec3f& at) {
-            return eye.PointToLocal(at).z >= 0;
-        }))
+    if (box.isEmpty() ||
+        !std::ranges::all_of(corners, [&](const sglVec3f& at) { return view.IsInFront(at); }))
         return whole;
     const CLitBBox flat = view.ProjectBox(box, false);
     const QRectF area(QPointF(flat.min.x, flat.min.y), QPointF(flat.max.x, flat.max.y));

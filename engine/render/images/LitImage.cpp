@@ -7,6 +7,7 @@
 #include "platform/Texts.h"
 #include "sgl/geosets/sglDataPtr.h"
 #include "sgl/io/sglImageFile.h"
+#include "sgl/io/sglImageFormat.h"
 #include "sgl/texture/sglTexture2D.h"
 
 #include <QDir>
@@ -95,6 +96,7 @@ public:
         image.pixels = Allocate(size);
         if (!image.pixels) return {};
         ReadRows(image, depth, inRuns);
+        if (depth == 32) sglFillUnusedAlpha(image);
         constexpr int TOP_ROW_FIRST = 0x20;
         if (GetByte(17) & TOP_ROW_FIRST) TurnOver(image);
         return image;
@@ -293,7 +295,7 @@ std::uint8_t* CLitImage::Allocate(std::uint32_t format) {
     return bytes;
 }
 
-bool CLitImage::LoadFile(const QString& path, bool report) {
+bool CLitImage::LoadFile(const QString& path, bool report, bool upright) {
     const auto fail = [&](int text, const QStringList& arguments = {}) {
         if (report) platform::tell(platform::text(text, arguments));
         return false;
@@ -303,11 +305,13 @@ bool CLitImage::LoadFile(const QString& path, bool report) {
         LoadTga(path);
     } else {
         ResetTo(path);
-        Take(sglReadImageFile(path.toStdString()));
+        QImageReader picture(path);
         // Pictures from the web often have the extension of another kind.
+        picture.setDecideFormatFromContent(true);
+        picture.setAutoTransform(upright);
+        if (!upright || picture.transformation() == QImageIOHandler::TransformationNone)
+            Take(sglReadImageFile(path.toStdString()));
         if (!m_pixels) {
-            QImageReader picture(path);
-            picture.setDecideFormatFromContent(true);
             const QDateTime written = m_written;
             LoadFromBitmap(picture.read(), path);
             m_written = written;
@@ -358,6 +362,14 @@ bool CLitImage::LoadFromBitmap(const QImage& bitmap, const QString& name) {
     return true;
 }
 
+QImage CLitImage::ToBitmap() const {
+    const int components = GetComponentCount();
+    if (!m_pixels || components < 3) return {};
+    return QImage(GetBytes(), int(m_nWidth), int(m_nHeight), qsizetype(m_nWidth) * components,
+                  components == 4 ? QImage::Format_RGBA8888 : QImage::Format_RGB888)
+        .mirrored();
+}
+
 bool CLitImage::SaveToFile(const QString& path) const {
     return m_pixels && sglWriteImageFile(path.toStdString(), m_pixels->getData(), m_nWidth,
                                          m_nHeight, m_nFormat, m_nType);
@@ -403,6 +415,22 @@ void CLitImage::RemoveBackground() {
     const CLitImage former(*this);
     SetColorKeyAlpha(border);
     MultiplyAlpha(former);
+}
+
+bool CLitImage::LayOnWhite() {
+    if (!HasByteFormat(GL_RGBA)) return false;
+    const std::size_t count = std::size_t(m_nWidth) * m_nHeight;
+    const std::uint8_t* source = GetBytes();
+    std::size_t seen = 0;
+    while (seen < count && !source[4 * seen + 3])
+        ++seen;
+    if (seen == count) return false;
+    const sglRef<sglDataPtr> former = m_pixels;
+    std::uint8_t* target = Allocate(GL_RGB);
+    for (std::size_t i = 0; i < count; ++i, source += 4)
+        for (int channel = 0; channel < 3; ++channel)
+            *target++ = std::uint8_t(OPAQUE - (OPAQUE - source[channel]) * source[3] / OPAQUE);
+    return true;
 }
 
 bool CLitImage::SetAlphaFromImage(const CLitImage& other, float factor) {

@@ -48,8 +48,9 @@ public:
 
     /// These replace the picture; false leaves none.
     /// @{
-    /// `report` tells the user what is wrong.
-    bool LoadFile(const QString& path, bool report);
+    /// `report` tells the user what is wrong. `upright` turns a photo as its camera was held;
+    /// documents have fitted theirs as the files store them.
+    bool LoadFile(const QString& path, bool report, bool upright = false);
     bool LoadTga(const QString& path);
     /// Pictures of the program, by number.
     /// @{
@@ -58,6 +59,8 @@ public:
     /// @}
     bool LoadFromBitmap(const QImage& bitmap, const QString& name);
     /// @}
+    /// The same picture for the toolkit; null for one without colours.
+    QImage ToBitmap() const;
     /// One of the program's pictures as the toolkit holds it; null for an unknown number.
     static QImage ReadBitmapResource(int id);
     /// The same pixels as screen pixels, and back; null for pictures that have no colours of a byte
@@ -88,6 +91,9 @@ public:
     /// What has the colour of the border becomes transparent, with or without opacity before; what
     /// was transparent stays so.
     void RemoveBackground();
+    /// An opaque picture, white where it was clear. Pictures that are clear all over stay: many
+    /// programs leave the opacity of theirs empty.
+    bool LayOnWhite();
     /// By that of a picture of the same size.
     bool MultiplyAlpha(const CLitImage& other);
     /// Soft borders, so many pixels wide, around what is transparent.

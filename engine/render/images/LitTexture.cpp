@@ -70,7 +70,7 @@ void CLitTexture::AppendUntold(LitUntoldList& list) {
 bool CLitTexture::SetImage(const LitRef<CLitImage>& image) {
     if (!image) return false;
     m_image = image;
-    if (m_pManager) SetTextureStatelet(m_pManager->GetTextureStatelet(image, GetSurroundings()));
+    if (m_pManager) SetTextureStatelet(m_pManager->GetTextureStatelet(image, GetGround()));
     return true;
 }
 
@@ -106,16 +106,26 @@ void CLitTexture::SetTextureStatelet(const sglRef<sglTexturingStatelet>& texture
         picture->setWrapMode(GetPictureWrapMode(m_nWrapMode));
 }
 
-LitPictureSurroundings CLitTexture::GetSurroundings() const {
-    if (m_nWrapMode == 0) return LitPictureSurroundings::LIT_REPEATED;
-    return m_texEnv && m_texEnv->getMode() == GL_DECAL ? LitPictureSurroundings::LIT_CLEAR
-                                                       : LitPictureSurroundings::LIT_WHITE;
+LitPictureGround CLitTexture::GetGround() const {
+    const GLenum mode = m_texEnv ? m_texEnv->getMode() : GL_MODULATE;
+    LitPictureGround ground;
+    if (m_nWrapMode != 0)
+        ground.m_around = mode == GL_DECAL ? LitPictureSurroundings::LIT_CLEAR
+                                           : LitPictureSurroundings::LIT_WHITE;
+    ground.m_bWhite = m_bOnSolid && !m_bTransparent && mode == GL_MODULATE;
+    return ground;
 }
 
 void CLitTexture::SetTexEnv(const sglRef<sglTexEnv>& environment) {
-    const LitPictureSurroundings former = GetSurroundings();
+    const LitPictureGround former = GetGround();
     Replace(m_texEnv, environment);
-    if (m_image && GetSurroundings() != former) SetImage(m_image);
+    if (m_image && GetGround() != former) SetImage(m_image);
+}
+
+void CLitTexture::SetOnSolid(bool on) {
+    const LitPictureGround former = GetGround();
+    m_bOnSolid = on;
+    if (m_image && GetGround() != former) SetImage(m_image);
 }
 
 void CLitTexture::SetTexGen(const sglRef<sglTexGen>& generation) { Replace(m_texGen, generation); }

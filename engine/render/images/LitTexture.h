@@ -10,7 +10,7 @@
 
 class CLitImage;
 class CLitTextureManager;
-enum class LitPictureSurroundings;
+struct LitPictureGround;
 class sglAlphaTest;
 class sglDrawable;
 class sglStatelet;
@@ -52,6 +52,9 @@ public:
     /// Pixels in the colour of the image's border become transparent.
     bool IsTransparent() const { return m_bTransparent; }
     void SetTransparent(bool on);
+    /// For surfaces that nothing shows through: they keep their colour where the picture that
+    /// multiplies it is clear. Elsewhere one sees through the clear places.
+    void SetOnSolid(bool on);
 
     /// Statelets; null for none
     /// @{
@@ -101,7 +104,7 @@ private:
     /// As drawables hold them. All drawables get the same ones, so that the renderer sees that they
     /// look alike.
     const std::vector<sglRef<sglStatelet>>& GetStatelets() const;
-    LitPictureSurroundings GetSurroundings() const;
+    LitPictureGround GetGround() const;
     bool Replaces(const sglStatelet& statelet) const;
 
     CLitTextureManager* m_pManager;
@@ -120,4 +123,5 @@ private:
     std::int32_t m_nUnit;
     std::int32_t m_nWrapMode = 0;
     bool m_bTransparent = false;
+    bool m_bOnSolid = false;
 };

@@ -28,7 +28,11 @@ bool LoadResource(const CLitVornic& core, const QString& name, CLitImage& image)
     return !path.isEmpty() && image.LoadFile(path, false);
 }
 
-void GivePixels(const CLitImage& image, sglTexture2D& texture) {
+void GivePixels(const CLitImage& image, const LitPictureGround& ground, sglTexture2D& texture) {
+    if (ground.m_bWhite && image.GetFormat() == GL_RGBA) {
+        CLitImage shown(image);
+        if (shown.LayOnWhite()) return GivePixels(shown, {}, texture);
+    }
     if (image.HasPixels())
         texture.setImage(image.GetPixels(), image.GetFormat(), image.GetComponentType(),
                          int(image.GetWidth()), int(image.GetHeight()));
@@ -67,7 +71,7 @@ LitRef<CLitTexture> CLitTextureManager::GetBitmapResourceTexture(int id, bool tr
 
 LitRef<CLitTexture> CLitTextureManager::GetBuiltIn(const BuiltIn& kind) {
     const auto place = m_builtIn.find(&kind);
-    if (place != m_builtIn.end()) return place->second;
+    if (place != m_builtIn.end()) return place->second.m_texture;
 
     LitRef<CLitImage> image = LoadBuiltInImage(QString::fromLatin1(kind.m_pFile));
     if (!image && kind.m_bNeedsPicture) return nullptr;
@@ -83,7 +87,14 @@ LitRef<CLitTexture> CLitTextureManager::GetBuiltIn(const BuiltIn& kind) {
     generation->setMode(GL_S, GL_SPHERE_MAP);
     generation->setMode(GL_T, GL_SPHERE_MAP);
     texture->SetTexGen(generation);
-    return m_builtIn[&kind] = texture;
+    m_builtIn[&kind] = {texture, texture->GetImagePath()};
+    return texture;
+}
+
+QString CLitTextureManager::GetUsualPicture(const CLitTexture& environmentMap) const {
+    for (const auto& [kind, map] : m_builtIn)
+        if (map.m_texture == &environmentMap) return map.m_usualPicture;
+    return {};
 }
 
 LitRef<CLitTexture> CLitTextureManager::GetReflectionTexture() {
@@ -194,8 +205,8 @@ void CLitTextureManager::RefreshImage(const QString& path) {
         if (!present) continue;
         kept->second->CopyFrom(*present);
         if (const auto shown = m_statelets.find(kept->second.get()); shown != m_statelets.end())
-            for (const auto& [around, texture] : shown->second.m_textures)
-                GivePixels(*kept->second, *texture);
+            for (const auto& [ground, texture] : shown->second.m_textures)
+                GivePixels(*kept->second, ground, *texture);
     }
 }
 
@@ -273,15 +284,15 @@ bool CLitTextureManager::RemoveImage(const QString& name) {
 }
 
 sglRef<sglTexture2D> CLitTextureManager::GetTextureStatelet(const LitRef<CLitImage>& image,
-                                                            LitPictureSurroundings around) {
+                                                            const LitPictureGround& ground) {
     if (!image) return nullptr;
     Statelet& entry = m_statelets[image.get()];
     entry.m_image = image;
-    sglRef<sglTexture2D>& texture = entry.m_textures[around];
+    sglRef<sglTexture2D>& texture = entry.m_textures[ground];
     if (texture) return texture;
     texture = sglMake<sglTexture2D>();
-    GivePixels(*image, *texture);
-    if (around == LitPictureSurroundings::LIT_CLEAR) {
+    GivePixels(*image, ground, *texture);
+    if (ground.m_around == LitPictureSurroundings::LIT_CLEAR) {
         texture->setInternalFormat(GL_RGBA);
         texture->setBorderColor({1, 1, 1, 0});
     }

@@ -32,6 +32,15 @@ enum LitEnvEffect : std::int32_t {
 /// it multiplies, or nothing, for pictures that cover the surface's colour.
 enum class LitPictureSurroundings { LIT_REPEATED, LIT_WHITE, LIT_CLEAR };
 
+/// How a surface shows a picture.
+struct LitPictureGround {
+    LitPictureSurroundings m_around = LitPictureSurroundings::LIT_REPEATED;
+    /// What is clear in the picture is white, too.
+    bool m_bWhite = false;
+
+    auto operator<=>(const LitPictureGround&) const = default;
+};
+
 /// Textures of a document. A picture is loaded once and goes to the graphics card once, however
 /// many textures show it.
 class CLitTextureManager : public CLitManager, public virtual CLitVornicHandler {
@@ -62,6 +71,8 @@ public:
     LitRef<CLitTexture> GetEffectTexture(std::int32_t effect);
     /// How much of the brightness of its picture is opacity; 0 for an opaque one.
     static float GetEffectOpacity(std::int32_t effect);
+    /// The picture that this one of them shows unless another is chosen.
+    QString GetUsualPicture(const CLitTexture& environmentMap) const;
     /// @}
 
     /// Pictures, kept by name and by whether the colour of their border is transparent; null when
@@ -93,10 +104,9 @@ public:
     void RefreshImage(const QString& path);
     /// @}
 
-    /// OpenGL texture of an image, one for each kind of surroundings; null for null.
-    sglRef<sglTexture2D>
-    GetTextureStatelet(const LitRef<CLitImage>& image,
-                       LitPictureSurroundings around = LitPictureSurroundings::LIT_REPEATED);
+    /// OpenGL texture of an image, one for each kind of ground; null for null.
+    sglRef<sglTexture2D> GetTextureStatelet(const LitRef<CLitImage>& image,
+                                            const LitPictureGround& ground = {});
     /// Before the pixels of the picture change.
     void RemoveImageStatelet(const CLitImage* image);
 
@@ -104,6 +114,10 @@ private:
     using Images = std::map<QString, LitRef<CLitImage>>;
     /// One of the built-in textures.
     struct BuiltIn;
+    struct EnvironmentMap {
+        LitRef<CLitTexture> m_texture;
+        QString m_usualPicture;
+    };
 
     template <class Load>
     LitRef<CLitImage> GetKept(const QString& name, bool transparent, Load load);
@@ -112,10 +126,10 @@ private:
 
     struct Statelet {
         LitRef<CLitImage> m_image;
-        std::map<LitPictureSurroundings, sglRef<sglTexture2D>> m_textures;
+        std::map<LitPictureGround, sglRef<sglTexture2D>> m_textures;
     };
 
     Images m_images[2]; // the second one those with transparent parts
     std::map<const CLitImage*, Statelet> m_statelets;
-    std::map<const BuiltIn*, LitRef<CLitTexture>> m_builtIn;
+    std::map<const BuiltIn*, EnvironmentMap> m_builtIn;
 };

@@ -56,21 +56,28 @@ CLitBBox CLitMatRender::ProjectBox(const CLitBBox& box, bool fromTop) const {
     return projected;
 }
 
+double CLitMatRender::GetClip(int row, int column) const {
+    double sum = 0;
+    for (int i = 0; i < 4; ++i)
+        sum += m_projection[row + 4 * i] * m_modelView[i + 4 * column];
+    return sum;
+}
+
+bool CLitMatRender::IsInFront(const sglVec3f& point) const {
+    return GetClip(3, 0) * point.x + GetClip(3, 1) * point.y + GetClip(3, 2) * point.z +
+               GetClip(3, 3) >
+           0;
+}
+
 sglPolytope<float> CLitMatRender::GetSeenSpace() const {
     // Room for wide lines at the edges.
     constexpr double MARGIN = 0.02;
-    const auto getClip = [this](int row, int column) {
-        double sum = 0;
-        for (int i = 0; i < 4; ++i)
-            sum += m_projection[row + 4 * i] * m_modelView[i + 4 * column];
-        return sum;
-    };
     sglPolytope<float> space;
     for (const int row : {0, 1})
         for (const int sign : {1, -1}) {
             sglVec4f plane;
             for (int i = 0; i < 4; ++i)
-                plane[i] = float((1 + MARGIN) * getClip(3, i) + sign * getClip(row, i));
+                plane[i] = float((1 + MARGIN) * GetClip(3, i) + sign * GetClip(row, i));
             space.planes[space.count++] = plane / plane.xyz().length();
         }
     return space;

@@ -37,6 +37,9 @@ public:
     /// The flat box of its projected corners.
     CLitBBox ProjectBox(const CLitBBox& box, bool fromTop) const;
 
+    /// Whether the viewer could see something there. Without perspective nothing lies behind him.
+    /// Something was captured.
+    bool IsInFront(const sglVec3f& point) const;
     /// The space between the window's edges, a little wider. Something was captured.
     sglPolytope<float> GetSeenSpace() const;
 
@@ -52,6 +55,9 @@ public:
     double GetFar() const { return m_dFar; }
 
 private:
+    /// Of the matrix that takes the scene to clip space.
+    double GetClip(int row, int column) const;
+
     std::array<double, 16> m_projection{};
     std::array<double, 16> m_modelView{};
     std::array<std::int32_t, 4> m_viewport{};

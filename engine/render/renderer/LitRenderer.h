@@ -257,6 +257,9 @@ public:
         float m_fGlowPower = 1.5f;
     };
     Effects m_effects;
+    /// Also without the setting, where a lamp stands in the scene: its light may fall between the
+    /// corners of a face.
+    bool WantsPerPixelLighting() const;
     /// Whether an effect is drawn in the present frame.
     /// @{
     bool IsDepthOfFieldActive() const;

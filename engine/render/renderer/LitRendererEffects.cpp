@@ -6,7 +6,10 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "sgl/draw/sglCullDrawablePool.h"
+#include "sgl/nodes/sglLight.h"
 #include "sgl/state/sglStateCache.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -45,10 +48,16 @@ bool CLitRenderer::IsAmbientOcclusionActive() const {
                                          int(preferences.GetAmbientOcclusionAction()));
 }
 
+bool CLitRenderer::WantsPerPixelLighting() const {
+    const auto isLamp = [](const sglRef<sglLight>& light) {
+        return dynamic_cast<const sglPositionalLight*>(light.get());
+    };
+    return m_effects.m_bPerPixelLighting || std::ranges::any_of(m_lights, isLamp);
+}
+
 bool CLitRenderer::IsPerPixelLightingActive() const {
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
-    return IsEffectActive(m_effects.m_bPerPixelLighting,
-                          int(preferences.GetPerPixelLightingControl()),
+    return IsEffectActive(WantsPerPixelLighting(), int(preferences.GetPerPixelLightingControl()),
                           int(preferences.GetPerPixelLightingAction()));
 }
 

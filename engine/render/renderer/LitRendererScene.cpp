@@ -447,19 +447,7 @@ void CLitRenderer::DrawFastPath() {
     if (cut) glDisable(GL_CULL_FACE);
     LitCutAway cutAway(*m_pViewport);
 
-    const CLitFrame eye = m_frameMatrices->GetModelViewFrame();
-    const sglVec3f up = eye.GetYAxis();
-    const float halfWidth = m_frameMatrices->GetWidth() / 2.0f;
-    const float halfHeight = m_frameMatrices->GetHeight() / 2.0f;
-    // Whether any of a sphere around the point may lie in the window.
-    const auto isSeen = [&](const sglVec3f& center, float radius) {
-        if (eye.PointToLocal(center).z - radius > 0) return false;
-        const sglVec3f place = m_frameMatrices->GetProjected(center, false);
-        const sglVec3f edge = m_frameMatrices->GetProjected(center + up * radius, false);
-        const float reach = std::hypot(edge.x - place.x, edge.y - place.y);
-        return std::abs(place.x - halfWidth) <= halfWidth + reach &&
-               std::abs(place.y - halfHeight) <= halfHeight + reach;
-    };
+    const sglPolytope<float> seen = m_frameMatrices->GetSeenSpace();
     const std::size_t step = m_fastPath.size() / 30;
     std::size_t sinceCheck = 0;
     glPolygonStipple(GetCheckerStipple());
@@ -471,8 +459,8 @@ void CLitRenderer::DrawFastPath() {
         ++sinceCheck;
         CLitActor& actor = *entry.m_pActor;
         const CLitColor color = actor.GetMaterial(material).m_diffuse;
-        const CLitBBox& bound = actor.GetWorldBound();
-        if (!color.m_nAlpha || !isSeen(bound.GetCenter(), bound.GetDiagonal() / 2)) continue;
+        unsigned planes = seen.allPlanes();
+        if (!color.m_nAlpha || !seen.testBound(actor.GetWorldBound(), planes)) continue;
         if (color.m_nAlpha == 255)
             glDisable(GL_POLYGON_STIPPLE);
         else

@@ -553,7 +553,8 @@ void CLitActor::TakeColorsFrom(const CLitMaterial& material) {
 }
 
 void CLitActor::ApplyInheritedColor() {
-    if (m_drawables.empty() && !IsUpdateEnabled()) return;
+    // The colours will come with the geometry.
+    if (m_drawables.empty() && !GetExternalReference().isEmpty()) return;
     CLitMaterial material;
     GetMaterial(material);
     if (!m_bAlphaFromParent) TakeColorsFrom(material);

@@ -55,7 +55,9 @@ void CLitActor::SetLink(const CLitLink& link) {
 
     const QString path = GetLinkedFile(link);
     const CLitIOManager* const files = m_pVornic->GetIOManager();
-    if (files && !path.isEmpty() && !QFileInfo(path).isFile())
+    // A relative path is seen from the document, not from where the program was started.
+    const QFileInfo file(path);
+    if (files && !path.isEmpty() && !(file.isAbsolute() && file.isFile()))
         if (const QString found = files->FindResourceFile(path); !found.isEmpty())
             m_extras->m_link.m_strValue = found;
 

@@ -113,8 +113,7 @@ LitRef<CLitIModifier> CLitActor::FindModifier(std::int32_t id, bool all) {
 void CLitActor::ApplyTimeChange(float from, float to) {
     const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
     const bool playing = keyframer && keyframer->IsRunning();
-    if (from == to || (playing && !IsShown())) return;
-    // Playing, what has become transparent rests.
+    // Playing, what isn't seen rests.
     if (playing && !HasChildren() && !IsCuttingPlane())
         CLitKAssyGroup::ApplyTimeChange(from, to);
     else

@@ -89,6 +89,19 @@ void CLitActor::AppendTextureModifiers(CLitModifierList& list, bool all) {
 }
 
 LitRef<CLitIModifier> CLitActor::FindTextureModifier(std::int32_t id, bool all) {
+    // Documents keep a picture that is switched off, for whoever switches it on again.
+    static const auto s_hidden = MakePropertyPrototype<CLitPropPath>(
+        u"Texture.Map.Hidden",
+        {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_MERGEABLE | LIT_PROP_ANIMATABLE});
+    if (id == s_hidden->GetNameID()) {
+        constexpr auto set = [](CLitActor& actor, CLitPropPath* path) {
+            if (path && !path->GetValue().isEmpty())
+                actor.NeedTextures().m_defaultMapPath = path->GetValue();
+        };
+        const bool isHidden = m_textures && !GetShownTexture();
+        return LitBind<set>(
+            this, CopyWithValue(s_hidden, isHidden ? m_textures->m_defaultMapPath : QString()));
+    }
     for (std::size_t place = 0; place < GetMakers().size(); ++place)
         if (GetMakers()[place].m_nId == id)
             return all || IsOffered(*this, place) ? (this->*GetMakers()[place].m_pMake)() : nullptr;

@@ -1,7 +1,6 @@
 #include "engine/scene/actor/LitActorTextures.h"
 
 #include "engine/animation/LitKeyMap.h"
-#include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -110,6 +109,7 @@ LitRef<CLitTexture> MakeImported(CLitTextureManager& textures, const QString& pa
     } else {
         texture->SetTexEnv(MakeEnvironment(GLenum(layer.mode)));
     }
+    texture->SetOnSolid(!layer.alphaTest);
     if (layer.alphaTest) texture->SetAlphaTest(sglMake<sglAlphaTest>(GL_GREATER, 0.0f));
     const sglTextureMatrix* const moved = over.GetTextureMatrix();
     const sglMatrixf matrix = moved ? moved->getMatrix() * layer.matrix : layer.matrix;
@@ -185,6 +185,7 @@ void CLitActor::SetTexture(CLitTexture* texture) {
     const unsigned id = texture ? unsigned(texture->GetUnit()) : ENVIRONMENT + 1;
     if (id > ENVIRONMENT || GetTexture(id) == texture) return;
     NeedTextures().m_textures[id] = texture;
+    if (id == SURFACE) texture->SetOnSolid(!ForcesTransparency());
     if (texture->GetImage()) ApplyTexture(texture);
 }
 
@@ -315,12 +316,20 @@ void CLitActor::ChangeTexture(Change change) {
 
 void CLitActor::SetTextureActivation(CLitProp<bool>* property) {
     if (!property || !m_pVornic || property->GetValue() == bool(GetShownTexture())) return;
-    if (!property->GetValue()) return ChangeProperty(MakePath(GetMapPathId(), {}), false);
+    static const std::int32_t s_hidden = CLitPropIDServer::Instance().GetID(u"Texture.Map.Hidden");
+    if (!property->GetValue()) {
+        const LitRef<CLitProperty> shown = GetPropertyById(GetMapPathId());
+        if (const auto* const path = dynamic_cast<const CLitPropPath*>(shown.get());
+            path && LitIsEditing(*m_pVornic))
+            ChangeProperty(MakePath(s_hidden, path->GetValue()), false);
+        return ChangeProperty(MakePath(GetMapPathId(), {}), false);
+    }
 
     KeepNeutral(GetMapPathId());
     QString path = NeedTextures().m_defaultMapPath;
     if (path.isEmpty()) path = CLitTextureManager::GetMapPath(QStringLiteral("TexCheck.bmp"));
     ChangeProperty(MakePath(GetMapPathId(), path), false);
+    if (HasNeutralProperty(s_hidden)) ChangeProperty(MakePath(s_hidden, {}), false);
 }
 
 QString CLitActor::ResolveTexturePath(const QString& path) const {
@@ -496,12 +505,12 @@ void CLitActor::SetTextureFrame2D(CLitProp<CLitFrame>* property) {
 
 void CLitActor::SetEnvMapPath(CLitPropPath* property) {
     CLitTexture* const texture = GetTexture(ENVIRONMENT);
-    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
     CLitTextureManager* const textures = m_pVornic ? m_pVornic->GetTextureManager() : nullptr;
-    if (!property || !texture || !textures || !IsUpdateEnabled() ||
-        (keyframer && keyframer->IsRunning()))
-        return;
-    const QString& path = property->GetValue();
+    if (!property || !texture || !textures || !IsUpdateEnabled()) return;
+    QString path = property->GetValue();
+    // Whoever takes the picture away gets the usual one back.
+    if (path.isEmpty() && LitIsEditing(*m_pVornic) && !m_pVornic->IsChangingView())
+        path = textures->GetUsualPicture(*texture);
     const CLitIOManager* const files = m_pVornic->GetIOManager();
     const QString present = texture->GetImagePath();
     const bool isOutdated = texture->GetImage() && texture->GetImage()->IsOutdated();

@@ -5,6 +5,7 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/scene/actor/LitActorExtras.h"
 #include "engine/scene/actor/LitActorSurface.h"
+#include "engine/scene/group/LitCadPart.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/selection/LitVisitModifiers.h"
@@ -238,7 +239,7 @@ void CLitActor::CreateLabelPropertySet(CLitPropertyIdMap& labels) {
         if (const CLitProperty* property = modifier.GetProperty(); property->IsVisible())
             properties.push_back({property->GetLabelAndName(), {}});
     });
-    for (const auto& [id, property] : GetMetaProperties())
+    for (const auto& [id, property] : LitGetMetaProperties(*this))
         if (property->IsVisible()) metaProperties.push_back({property->GetLabelAndName(), {}});
     const auto byName = [](const auto& a, const auto& b) { return a.name < b.name; };
     std::sort(properties.begin(), properties.end(), byName);

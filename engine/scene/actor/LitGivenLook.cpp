@@ -16,6 +16,7 @@
 namespace {
 
 using Given = CLitPropNumerical<float>;
+using Over = CLitPropNumerical<std::uint32_t>;
 
 std::int32_t GetId(LitLook look) {
     static const std::int32_t s_nColor = CLitPropIDServer::Instance().GetID(u"Actor.Color");
@@ -28,6 +29,21 @@ const LitRef<Given>& GetPrototype(LitLook look) {
     static const auto s_color = MakePropertyPrototype<Given>(LIT_COLOR_GIVEN, hidden);
     static const auto s_alpha = MakePropertyPrototype<Given>(LIT_ALPHA_GIVEN, hidden);
     return look == LitLook::COLOR ? s_color : s_alpha;
+}
+
+/// Documents keep it at rest, and nothing else does.
+const LitRef<Over>& GetOverPrototype(LitLook look) {
+    constexpr LitPropertyLook hidden{.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_MERGEABLE |
+                                               LIT_PROP_ANIMATABLE};
+    static const auto s_color = MakePropertyPrototype<Over>(LIT_COLOR_GIVEN_OVER, hidden);
+    static const auto s_alpha = MakePropertyPrototype<Over>(LIT_ALPHA_GIVEN_OVER, hidden);
+    return look == LitLook::COLOR ? s_color : s_alpha;
+}
+
+std::uint32_t GetOver(const CLitAssyGroup& object, LitLook look) {
+    const auto* const over =
+        dynamic_cast<const Over*>(object.GetNeutralProperty(GetOverPrototype(look)->GetNameID()));
+    return over ? over->GetValue() : 0;
 }
 
 template <LitLook LOOK>
@@ -59,32 +75,128 @@ int GetFullAlpha(const CLitAssyGroup& group) {
     return rest > 0 ? std::max<int>(rest, group.GetAlpha()) : 255;
 }
 
-bool HasLook(const CLitAssyGroup& group, LitLook look) {
+/// What the group will have once the map is applied.
+CLitColor GetComing(CLitAssyGroup& group, const CLitPropertyMap& map) {
+    CLitColor coming = group.GetOwnColor();
+    const CLitPropertySet* const values = map.FindObjectSet(&group);
+    if (!values) return coming;
+    if (const auto* const color =
+            dynamic_cast<const CLitPropColor*>(values->FindProperty(GetId(LitLook::COLOR)))) {
+        const std::uint8_t alpha = coming.m_nAlpha;
+        coming = color->GetValue();
+        coming.m_nAlpha = alpha;
+    }
+    if (const auto* const alpha =
+            dynamic_cast<const CLitPropUChar*>(values->FindProperty(GetId(LitLook::OPACITY))))
+        coming.m_nAlpha = alpha->GetValue();
+    return coming;
+}
+
+/// With that colour and opacity.
+bool HasLook(const CLitAssyGroup& group, const CLitColor& own, LitLook look) {
     // Actors don't pass on what is their own.
     if (group.IsActor()) return false;
-    return look == LitLook::COLOR ? group.GetOwnColor().m_bDefined
-                                  : group.GetAlpha() < 255 || GetAlphaAtRest(group) < 255;
+    return look == LitLook::COLOR ? own.m_bDefined
+                                  : own.m_nAlpha < 255 || GetAlphaAtRest(group) < 255;
+}
+
+bool IsAtRest(const CLitAssyGroup& group, const CLitColor& own, LitLook look) {
+    if (look == LitLook::OPACITY) return GetAlphaAtRest(group) == own.m_nAlpha;
+    const auto* const rest =
+        dynamic_cast<const CLitPropColor*>(group.GetNeutralProperty(GetId(look)));
+    return !rest || rest->GetValue().IsEqualRGB(own);
+}
+
+/// What groups have together that an object in them can overrule: their opacity or colour, never 0.
+class Above {
+public:
+    explicit Above(LitLook look) : m_nLook(look) {}
+
+    /// From the innermost one outwards.
+    void Add(const CLitAssyGroup& group, const CLitColor& own) {
+        if (!HasLook(group, own, m_nLook)) return;
+        m_fOpacity *= own.m_nAlpha / 255.0;
+        m_nColor = 1 + own.GetColorRef();
+        m_bAtRest &= IsAtRest(group, own, m_nLook);
+    }
+    std::uint32_t Get() const {
+        return m_nLook == LitLook::COLOR
+                   ? m_nColor
+                   : std::max(std::uint32_t(std::lround(255 * m_fOpacity)), 1u);
+    }
+    bool AreAtRest() const { return m_bAtRest; }
+
+private:
+    const LitLook m_nLook;
+    double m_fOpacity = 1;
+    std::uint32_t m_nColor = 1;
+    bool m_bAtRest = true;
+};
+
+std::uint32_t GetAboveNow(const CLitAssyGroup& object, LitLook look) {
+    Above above(look);
+    for (const CLitAssyGroup* group = object.GetParent(); group; group = group->GetParent())
+        above.Add(*group, group->GetOwnColor());
+    return above.Get();
+}
+
+/// Of an object that is given its own with the map.
+std::uint32_t GetComingOver(const CLitAssyGroup& object, const CLitPropertyMap& map, LitLook look) {
+    Above above(look);
+    for (CLitAssyGroup* group = object.GetParent(); group; group = group->GetParent())
+        above.Add(*group, GetComing(*group, map));
+    return above.AreAtRest() ? 0 : above.Get();
 }
 
 /// What an object shows that was given its colour: that, unless a group covers it all the same.
 CLitColor GetGivenColor(const CLitAssyGroup& object) {
     CLitColor color = object.GetOwnColor();
     for (const CLitAssyGroup* group = object.GetParent(); group; group = group->GetParent())
-        if (HasLook(*group, LitLook::COLOR) && !LitIsOverruled(*group, object, LitLook::COLOR))
+        if (HasLook(*group, group->GetOwnColor(), LitLook::COLOR) &&
+            !LitIsOverruled(*group, object, LitLook::COLOR))
             color = group->GetOwnColor();
     return color;
 }
 
 /// By what the groups multiply an opacity that the object was given, now or when none of them has
-/// been faded: only as far as they have.
+/// been faded: only as far as they have since.
 double GetFading(const CLitAssyGroup& object, bool isUnfaded) {
+    const std::uint32_t over = GetOver(object, LitLook::OPACITY);
     double fading = 1;
     for (const CLitAssyGroup* group = object.GetParent(); group; group = group->GetParent()) {
         if (group->IsActor()) continue;
         const int full = GetFullAlpha(*group), now = isUnfaded ? full : group->GetAlpha();
-        if (now < 255) fading *= now / (IsAroundDocument(*group, object) ? 255.0 : double(full));
+        if (now < 255 && !over)
+            fading *= now / (IsAroundDocument(*group, object) ? 255.0 : double(full));
     }
+    if (over && !isUnfaded)
+        fading *= std::min(double(GetAboveNow(object, LitLook::OPACITY)) / over, 1.0);
     return fading;
+}
+
+bool IsGiven(CLitAssyGroup& object, const CLitPropertyMap& map, LitLook look) {
+    const CLitPropertySet* const values = map.FindObjectSet(&object);
+    return values && values->HasProperty(GetId(look));
+}
+
+template <class Property, class Value>
+void Add(CLitPropertyMap& map, CLitAssyGroup& object, const LitRef<Property>& prototype,
+         Value value) {
+    const LitRef<Property> property = CopyWithValue(prototype, value);
+    property->SetChanged(true);
+    map.SetProperty(&object, property);
+}
+
+/// What objects have been given over a former look of the group counts as older than the new one,
+/// which may also be the same again.
+void CoverBelow(CLitAssyGroup& group, CLitPropertyMap& map, LitLook look) {
+    for (CLitAssyNode& node : group.GetChildren()) {
+        CLitAssyGroup* const child = node.AsGroup();
+        if (!child) continue;
+        if (GetOver(*child, look) && !IsGiven(*child, map, look))
+            Add(map, *child, GetOverPrototype(look), 0u);
+        CoverBelow(*child, map, look);
+    }
 }
 
 std::uint8_t Mix(double from, double to, double share) {
@@ -109,33 +221,53 @@ LitRef<CLitIModifier> LitMakeGivenModifier(CLitKAssyGroup& object, LitLook look)
                                   : LitBind<&SetGiven<LitLook::OPACITY>>(&object, property);
 }
 
-void LitAppendGivenModifiers(CLitKAssyGroup& object, std::vector<LitRef<CLitIModifier>>& list) {
-    for (const LitLook look : {LitLook::COLOR, LitLook::OPACITY})
-        if (object.GetGiven(look) != 0 || object.HasNeutralProperty(GetPrototype(look)->GetID()))
-            list.push_back(LitMakeGivenModifier(object, look));
+LitRef<CLitIModifier> LitMakeGivenOverModifier(CLitKAssyGroup& object, LitLook look) {
+    constexpr auto set = [](CLitKAssyGroup& owner, Over*) { owner.SetDirty(LIT_NODE_APPEARANCE); };
+    return LitBind<set>(&object, CopyWithValue(GetOverPrototype(look), GetOver(object, look)));
 }
 
-void LitNoteGiven(CLitPropertyMap& map) {
+void LitAppendGivenModifiers(CLitKAssyGroup& object, std::vector<LitRef<CLitIModifier>>& list) {
+    for (const LitLook look : {LitLook::COLOR, LitLook::OPACITY}) {
+        if (object.GetGiven(look) != 0 || object.HasNeutralProperty(GetPrototype(look)->GetID()))
+            list.push_back(LitMakeGivenModifier(object, look));
+        if (object.HasNeutralProperty(GetOverPrototype(look)->GetID()))
+            list.push_back(LitMakeGivenOverModifier(object, look));
+    }
+}
+
+/// For each look that the map is about to give to an object.
+template <class Visit>
+static void VisitGiven(const CLitPropertyMap& map, const Visit& visit) {
     std::vector<CLitModifiable*> objects;
     map.CollectObjects(objects);
     for (CLitModifiable* const object : objects) {
         auto* const given = dynamic_cast<CLitAssyGroup*>(object);
         if (!given || !LitTakesLook(*given)) continue;
-        for (const LitLook look : {LitLook::COLOR, LitLook::OPACITY}) {
-            // A view may know it alone.
-            const bool isKnown =
-                given->GetGiven(look) == 1 && given->GetTrack(GetPrototype(look)->GetNameID());
-            if (isKnown || !map.FindObjectSet(given)->HasProperty(GetId(look))) continue;
-            // In its next version, a linked product may have groups with a look.
-            const CLitAssyGroup* group = given->GetParent();
-            while (group && !HasLook(*group, look) && group->GetInstanceOfPath().isEmpty())
-                group = group->GetParent();
-            if (!group) continue;
-            const LitRef<Given> mark = CopyWithValue(GetPrototype(look), 1.0f);
-            mark->SetChanged(true);
-            map.SetProperty(given, mark);
-        }
+        for (const LitLook look : {LitLook::COLOR, LitLook::OPACITY})
+            if (IsGiven(*given, map, look)) visit(*given, look);
     }
+}
+
+void LitNoteGiven(CLitPropertyMap& map) {
+    VisitGiven(map, [&map](CLitAssyGroup& given, LitLook look) {
+        // A view may know it alone.
+        if (given.GetGiven(look) == 1 && given.GetTrack(GetPrototype(look)->GetNameID())) return;
+        // In its next version, a linked product may have groups with a look.
+        CLitAssyGroup* group = given.GetParent();
+        while (group && !HasLook(*group, group->GetOwnColor(), look) &&
+               !HasLook(*group, GetComing(*group, map), look) &&
+               group->GetInstanceOfPath().isEmpty())
+            group = group->GetParent();
+        if (group) Add(map, given, GetPrototype(look), 1.0f);
+    });
+}
+
+void LitNoteGivenOver(CLitPropertyMap& map) {
+    VisitGiven(map, [&map](CLitAssyGroup& given, LitLook look) {
+        const std::uint32_t over = GetComingOver(given, map, look);
+        if (over != GetOver(given, look)) Add(map, given, GetOverPrototype(look), over);
+        if (!given.IsActor()) CoverBelow(given, map, look);
+    });
 }
 
 bool LitTakesLook(const CLitAssyGroup& object) {
@@ -144,11 +276,9 @@ bool LitTakesLook(const CLitAssyGroup& object) {
 }
 
 bool LitIsOverruled(const CLitAssyGroup& group, const CLitAssyGroup& object, LitLook look) {
-    if (IsAroundDocument(group, object)) return false;
-    if (look == LitLook::OPACITY) return GetAlphaAtRest(group) == group.GetAlpha();
-    const auto* const rest =
-        dynamic_cast<const CLitPropColor*>(group.GetNeutralProperty(GetId(look)));
-    return !rest || rest->GetValue().IsEqualRGB(group.GetOwnColor());
+    const std::uint32_t over = GetOver(object, look);
+    if (over && over == GetAboveNow(object, look)) return true;
+    return !IsAroundDocument(group, object) && IsAtRest(group, group.GetOwnColor(), look);
 }
 
 CLitColor LitGetSeenColor(const CLitKAssyGroup& object) {

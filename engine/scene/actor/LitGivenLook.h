@@ -27,12 +27,20 @@ enum class LitLook : std::uint8_t { COLOR, OPACITY };
 /// @{
 constexpr QStringView LIT_COLOR_GIVEN = u"Actor.Color.Given";
 constexpr QStringView LIT_ALPHA_GIVEN = u"Actor.Alpha.Given";
+constexpr QStringView LIT_COLOR_GIVEN_OVER = u"Actor.Color.GivenOver";
+constexpr QStringView LIT_ALPHA_GIVEN_OVER = u"Actor.Alpha.GivenOver";
 LitRef<CLitIModifier> LitMakeGivenModifier(CLitKAssyGroup& object, LitLook look);
+LitRef<CLitIModifier> LitMakeGivenOverModifier(CLitKAssyGroup& object, LitLook look);
 /// None before somebody has given a value.
 void LitAppendGivenModifiers(CLitKAssyGroup& object, std::vector<LitRef<CLitIModifier>>& list);
 
 /// Says so of all to which the map is about to give a colour or an opacity.
 void LitNoteGiven(CLitPropertyMap& map);
+
+/// For pages, which colour and fade assemblies for a while: what the objects are given is also seen
+/// over what their groups have now, until a page gives a group another look, or the same again. A
+/// second hidden property says what that was; 0 is what the groups have at rest.
+void LitNoteGivenOver(CLitPropertyMap& map);
 
 /// Groups have no say in the look of points, whose markers have their own, nor of annotations.
 bool LitTakesLook(const CLitAssyGroup& object);

@@ -196,8 +196,8 @@ void CLitActorMesh::SetEnvEffect(CLitPropEnum* property) {
 
     if (!TakesPicture(m_eEnvEffect)) {
         if (tookPicture) BringPictureBack();
-    } else if (GetShownTexture()) {
-        ChangeProperty(LitMake<CLitPropPath>(u"Texture.Map.Path"), false);
+    } else {
+        SetTextureActivation(LitMake<CLitProp<bool>>(u"Texture.Activation").get());
     }
     // Glass is transparent whatever the opacity.
     const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
@@ -210,11 +210,17 @@ void CLitActorMesh::SetEnvEffect(CLitPropEnum* property) {
 void CLitActorMesh::KeepEffectPicture() {
     static const std::int32_t s_nPicture =
         CLitPropIDServer::Instance().GetID(u"Actor.Env.Map.Path");
-    if (m_eEnvEffect == LIT_ENV_NONE || !HasNeutralProperty(s_nPicture)) return;
-    if (LitIsEditing(*m_pVornic))
+    const CLitTexture* const texture = GetTexture(ENVIRONMENT_TEXTURE);
+    if (m_eEnvEffect == LIT_ENV_NONE || !texture) return;
+    const bool isKept = HasNeutralProperty(s_nPicture);
+    if (!LitIsEditing(*m_pVornic)) {
+        if (isKept) ResetToNeutral(s_nPicture);
+        return;
+    }
+    // Another part may have brought a picture of its own.
+    const CLitTextureManager& textures = *m_pVornic->GetTextureManager();
+    if (isKept || texture->GetImagePath() != textures.GetUsualPicture(*texture))
         AddNeutralProperty(s_nPicture);
-    else
-        ResetToNeutral(s_nPicture);
 }
 
 // Where only the effect is animated, a part without it looks as it does at rest.

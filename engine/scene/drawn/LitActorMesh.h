@@ -13,6 +13,10 @@ enum LitMeshRendering : std::int32_t {
     LIT_RENDERING_SILHOUETTE = 4
 };
 
+/// A hidden property that documents keep at rest: which picture and reflections came with the shape
+/// that replaced the part's own. A part that has others by now was given them itself.
+constexpr QStringView LIT_COVER_OF_SHAPE = u"Actor.CoverOfShape";
+
 /// A tessellated part of the product: adds shine, reflections, a rendering style, the hatching of
 /// its sections and the length of pipes to what all actors have.
 class CLitActorMesh : public CLitActor {

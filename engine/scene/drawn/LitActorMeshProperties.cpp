@@ -5,6 +5,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
+#include "engine/scene/tree/LitRestingText.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/property/LitModifier.h"
@@ -154,6 +155,12 @@ const std::unordered_map<std::int32_t, Offer>& GetOffers() {
              {[](Mesh& mesh) { return LitMakeGivenModifier(mesh, LitLook::COLOR); }}},
             {LIT_ALPHA_GIVEN,
              {[](Mesh& mesh) { return LitMakeGivenModifier(mesh, LitLook::OPACITY); }}},
+            {LIT_COLOR_GIVEN_OVER,
+             {[](Mesh& mesh) { return LitMakeGivenOverModifier(mesh, LitLook::COLOR); }}},
+            {LIT_ALPHA_GIVEN_OVER,
+             {[](Mesh& mesh) { return LitMakeGivenOverModifier(mesh, LitLook::OPACITY); }}},
+            {LIT_COVER_OF_SHAPE,
+             {[](Mesh& mesh) { return LitMakeRestingText(mesh, LIT_COVER_OF_SHAPE); }}},
             {u"Link", {Call<&Mesh::MakeLinkModifier>}},
             {u"Link.Resource.Pack",
              {Call<&Mesh::MakeLinkResourcePackModifier>, Offer::LINKED_FILE}},

@@ -6,6 +6,7 @@
 #include "engine/scene/group/LitCarriedParts.h"
 #include "engine/scene/kinematics/LitKineLink.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/selection/LitBranches.h"
 #include "Fennix/property/LitPropNumerical.h"
 
 CLitKAssyGroup::CLitKAssyGroup(CLitVornic* core) {
@@ -85,11 +86,15 @@ bool CLitKAssyGroup::IsVisible() const {
     return IsActor() || IsCADView() ? CLitSensor::IsVisible() : IsAnyVisible();
 }
 
+// Lamps, axes, saved views and the like stay when the assembly around them is hidden.
 bool CLitKAssyGroup::IsAnyVisible() const {
-    if ((IsActor() || IsCADView()) && CLitSensor::IsVisible()) return true;
+    if (IsActor() && CLitSensor::IsVisible()) return true;
     for (CLitAssyNode& child : GetChildren()) {
         const CLitKAssyGroup* const group = child.AsKGroup();
-        if (group && group->IsAnyVisible()) return true;
+        const CLitActor* const actor = child.AsActor();
+        if (group && !group->IsCADView() && (!actor || IsOfProduct(*actor)) &&
+            group->IsAnyVisible())
+            return true;
     }
     return false;
 }

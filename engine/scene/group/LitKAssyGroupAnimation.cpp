@@ -91,17 +91,18 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeTimeFunctionModifier() {
 void CLitKAssyGroup::ApplyTimeChange(float from, float to) {
     if (!m_pVornic || from == to) return;
     const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
-    if (keyframer && keyframer->IsRunning() && GetVisibilityMode() == LIT_INVISIBLE) return;
-
+    // What isn't seen only moves while the animation plays, along with what is fastened to it.
+    bool onlyMoves = keyframer && keyframer->IsRunning() && GetVisibilityMode() == LIT_INVISIBLE;
     static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
     const std::uint8_t alpha = GetAlpha();
     for (auto next = GetTracks().begin(); next != GetTracks().end();) {
         // A setter may take its own track away.
         const auto [id, track] = *next;
         // The others have rested while the group was transparent.
-        track->Evaluate(GetAlpha() == alpha ? from : -1, to);
+        if (!onlyMoves || id == GetLocationId())
+            track->Evaluate(GetAlpha() == alpha ? from : -1, to);
         // Only while playing: an edit or an undo may make the group opaque at any other time.
-        if (id == s_nAlpha && GetAlpha() == 0 && from >= 0) break;
+        if (id == s_nAlpha && GetAlpha() == 0 && from >= 0) onlyMoves = true;
         next = GetTracks().upper_bound(id);
     }
 }

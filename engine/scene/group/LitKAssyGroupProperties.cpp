@@ -45,6 +45,10 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
          [](CLitKAssyGroup& g) { return LitMakeGivenModifier(g, LitLook::COLOR); }},
         {Id(LIT_ALPHA_GIVEN),
          [](CLitKAssyGroup& g) { return LitMakeGivenModifier(g, LitLook::OPACITY); }},
+        {Id(LIT_COLOR_GIVEN_OVER),
+         [](CLitKAssyGroup& g) { return LitMakeGivenOverModifier(g, LitLook::COLOR); }},
+        {Id(LIT_ALPHA_GIVEN_OVER),
+         [](CLitKAssyGroup& g) { return LitMakeGivenOverModifier(g, LitLook::OPACITY); }},
         {Id(u"Actor.Location"), [](CLitKAssyGroup& g) { return g.MakeLocationModifier(); }},
         {Id(u"Actor.Interpolator.Location"),
          [](CLitKAssyGroup& g) { return g.MakeInterpolationModeModifier(); }},
@@ -69,6 +73,10 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
         {Id(u"Assy.FrameScale"),
          [](CLitKAssyGroup& g) {
              return MakeProductModifier<CLitPropNumerical<double>>(g, u"Assy.FrameScale");
+         }},
+        {Id(u"Assy.TakesLook"),
+         [](CLitKAssyGroup& g) {
+             return MakeProductModifier<CLitPropNumerical<std::uint32_t>>(g, u"Assy.TakesLook");
          }},
         {Id(u"Assy.File"),
          [](CLitKAssyGroup& g) { return MakeProductModifier<CLitPropString>(g, u"Assy.File"); }},

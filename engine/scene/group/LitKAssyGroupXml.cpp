@@ -2,6 +2,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitPresentState.h"
@@ -67,6 +68,15 @@ void CLitKAssyGroup::WriteGroupElement(const platform::XmlElement& parent, CLitS
         if (const CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager())
             demand->GetEditedProducts().WriteXml(*this, element);
         return;
+    }
+    // Nothing else says any more what a product has said of the group.
+    if (const platform::XmlElement neutral = element.child("Neutral")) {
+        platform::XmlElement values;
+        for (const auto& [id, value] : GetMetaProperties()) {
+            if (HasNeutralProperty(id) || GetTrack(id)) continue;
+            if (!values) values = neutral.appendElement(LIT_OF_PRODUCT).appendElement("Neutral");
+            value->WriteXml(values);
+        }
     }
     for (CLitAssyNode& child : GetChildren())
         child.SaveXML(element, context);

@@ -14,12 +14,15 @@
 #include "engine/scene/tree/LitModifiableExtras.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/scene/tree/LitTextReference.h"
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -27,6 +30,8 @@
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/XmlOutput.h"
+
+#include <QDir>
 
 #include <algorithm>
 #include <array>
@@ -39,23 +44,40 @@ QString PropertyName(const platform::XmlElement& element) {
     return name == u"Navigator.Camera.Location" ? QStringLiteral("Actor.Location") : name;
 }
 
+/// What another document's link to a file that isn't packed is called as seen from this one. Empty
+/// when there is no such file.
+QString FindBeside(const QString& other, const QString& reference, const CLitIOManager& io) {
+    const QString path = QString(reference).replace(u'\\', u'/');
+    if (path.isEmpty() || !CLitURI(path).IsRelative()) return {};
+    const QString product = CLitIO::FindUnpackedDocument(other);
+    if (LitIsPassingFile(product)) return {};
+    const QString file =
+        LitGetRealPath(CLitIO::FindPath(QDir::cleanPath(CLitIO::GetFolder(product) + u'/' + path)));
+    const QString document = io.GetNamingPath();
+    const QString folder = document.isEmpty() ? QString() : CLitIO::GetFolder(document);
+    return file.isEmpty() || folder.isEmpty() ? file : LitGetWay(folder, file);
+}
+
 // What a document inside another one names lies beside it, or in its package, whatever is called
 // the same elsewhere.
 void FindOwnFile(CLitProperty& value, const CLitPropertyContext& context) {
     const CLitLoadContext* const load = context.m_pLoad;
     auto* const path = dynamic_cast<CLitPropPath*>(&value);
     auto* const link = dynamic_cast<CLitProp<CLitLink>*>(&value);
-    if (!load || (!path && !(link && link->GetValue().m_bResourcePack))) return;
+    if (!load || (!path && !link)) return;
+    const bool isPacked = path || link->GetValue().m_bResourcePack;
     const QString reference = path ? path->GetValue() : GetLinkedFile(link->GetValue());
     QString file;
     if (const auto renamed = load->m_fileNames.find(reference);
-        renamed != load->m_fileNames.end()) {
+        isPacked && renamed != load->m_fileNames.end()) {
         file = renamed->second;
     } else if (!load->m_bAsDocument && !load->m_path.isEmpty()) {
         const auto* const server = dynamic_cast<const CLitVornicHandler*>(context.m_pServer);
         CLitIOManager* const io =
             server && server->GetVornic() ? server->GetVornic()->GetIOManager() : nullptr;
-        if (io) file = io->FindOwnFile(load->m_path, reference);
+        if (io)
+            file = isPacked ? io->FindOwnFile(load->m_path, reference)
+                            : FindBeside(load->m_path, reference, *io);
     }
     if (file.isEmpty()) return;
     if (path) return path->SetValue(file);

@@ -9,6 +9,7 @@
 #include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropLink.h"
+#include "Fennix/values/LitWrittenNumber.h"
 
 /// Only "*" is a joker; other characters keep their meaning in regular expressions.
 static QString JokerToExpression(QString pattern) {
@@ -17,10 +18,12 @@ static QString JokerToExpression(QString pattern) {
     return pattern.replace(u'*', QStringLiteral(".*"));
 }
 
-/// Empty unless the text is a number. One with parts has a number in each: 3.10 comes after 3.9.
+/// Empty unless the text is a number, with a point or a comma. One with parts has a number in each:
+/// 3.10 comes after 3.9.
 static std::vector<double> ReadNumber(const QString& text, bool hasParts) {
     std::vector<double> parts;
-    for (const QString& part : hasParts ? text.split(u'.') : QStringList(text)) {
+    for (const QString& part :
+         hasParts ? text.split(u'.') : QStringList(WithoutThousands(text).replace(u',', u'.'))) {
         bool isNumber = false;
         parts.push_back(part.toDouble(&isNumber));
         if (!isNumber) return {};

@@ -82,7 +82,8 @@ struct LitGeodeData {
     std::vector<LitGeoSetData> sets;
     /// Sets that the file holds and that can't be used.
     int damagedSets = 0;
-    /// Step to which the vertices have been rounded, in their own coordinates; 0 if unknown.
+    /// Step to which the vertices have been rounded, in their own coordinates; 0 when they are
+    /// exact.
     float roundedTo = 0;
     bool isWanted = true;
 
@@ -91,5 +92,6 @@ struct LitGeodeData {
 };
 
 /// Decodes the payload of a geode's record; `isWanted` chooses by the identifier, null takes all.
-LitGeodeData DecodeGeode(LitByteReader payload,
-                         const std::function<bool(const QString&)>& isWanted);
+/// `roundedTo` holds where the record gives no step of its own.
+LitGeodeData DecodeGeode(LitByteReader payload, const std::function<bool(const QString&)>& isWanted,
+                         float roundedTo);

@@ -39,8 +39,9 @@ T* Allocate(LitMeshArray& array, std::size_t count) {
     return static_cast<T*>(array.data.get());
 }
 
+/// Returns the step to which they have been rounded.
 template <class T>
-void DecodePositions(const std::uint8_t* bytes, std::size_t count, const Box& box, float* out) {
+float DecodePositions(const std::uint8_t* bytes, std::size_t count, const Box& box, float* out) {
     double min[3], step[3];
     for (int axis = 0; axis < 3; ++axis) {
         min[axis] = box.min[axis];
@@ -52,6 +53,7 @@ void DecodePositions(const std::uint8_t* bytes, std::size_t count, const Box& bo
         for (int axis = 0; axis < 3; ++axis)
             out[3 * i + axis] = float(min[axis] + values[axis] * step[axis]);
     }
+    return float(std::hypot(step[0], step[1], step[2]));
 }
 
 template <class T>
@@ -139,6 +141,9 @@ public:
                CheckColors() && CheckTexCoords();
     }
 
+    /// Step to which the vertices have been rounded; 0 when they are as they were written.
+    float GetStep() const { return m_step; }
+
 private:
     const LitMeshArray& GetArray(std::uint16_t role) const {
         const LitMeshArray& array = m_set.arrays[role];
@@ -193,10 +198,9 @@ private:
         case LIT_ENCODE_POSITION8: {
             if (!m_box.IsFinite()) return false;
             float* const positions = &Allocate<sglVec3f>(array, count)->x;
-            if (stored.encoding == LIT_ENCODE_POSITION16)
-                DecodePositions<std::uint16_t>(bytes, count, m_box, positions);
-            else
-                DecodePositions<std::uint8_t>(bytes, count, m_box, positions);
+            m_step = stored.encoding == LIT_ENCODE_POSITION16
+                         ? DecodePositions<std::uint16_t>(bytes, count, m_box, positions)
+                         : DecodePositions<std::uint8_t>(bytes, count, m_box, positions);
             return true;
         }
         case LIT_ENCODE_NORMAL16:
@@ -389,6 +393,7 @@ private:
     const Box& m_box;
     std::array<Stored, LIT_ROLE_COUNT> m_stored;
     std::array<std::uint32_t, LIT_ROLE_COUNT> m_maxima{};
+    float m_step = 0;
 };
 
 } // namespace
@@ -437,9 +442,10 @@ std::size_t LitGeodeData::GetSize() const {
     return size;
 }
 
-LitGeodeData DecodeGeode(LitByteReader payload,
-                         const std::function<bool(const QString&)>& isWanted) {
+LitGeodeData DecodeGeode(LitByteReader payload, const std::function<bool(const QString&)>& isWanted,
+                         float roundedTo) {
     LitGeodeData geode;
+    geode.roundedTo = roundedTo;
     Box box;
     LitChunk chunk;
     while (GetChunk(payload, chunk)) {
@@ -464,10 +470,13 @@ LitGeodeData DecodeGeode(LitByteReader payload,
             break;
         case LIT_CHUNK_GEO_SET: {
             LitGeoSetData set;
-            if (SetDecoder(set, box).Decode(content))
+            SetDecoder decoder(set, box);
+            if (decoder.Decode(content)) {
                 geode.sets.push_back(std::move(set));
-            else
+                geode.roundedTo = std::max(geode.roundedTo, decoder.GetStep());
+            } else {
                 ++geode.damagedSets;
+            }
             break;
         }
         case LIT_CHUNK_ROUNDED:

@@ -128,8 +128,6 @@ private:
                 m_max[axis] = std::max(m_max[axis], position[axis]);
             }
         if (m_positions.empty()) m_min = m_max = {};
-        if (m_encoding.quantisation == CLitVRKLoader::LIT_QUANTISE_8)
-            m_fRoundedTo = std::max(m_fRoundedTo, m_min.distance(m_max) / 255);
     }
 
     void Round() {

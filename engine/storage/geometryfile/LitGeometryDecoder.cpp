@@ -221,11 +221,9 @@ private:
                 const std::shared_ptr<const LitBlock> held = std::move(block);
                 Batch batch{.geodes = {}, .shareDone = share, .modelSize = modelSize};
                 batch.geodes.reserve(payloads.size());
-                for (const LitByteReader& payload : payloads) {
-                    LitGeodeData& geode = batch.geodes.emplace_back(DecodeGeode(payload, isWanted));
-                    // Earlier versions told it only of the whole file.
-                    if (!(geode.roundedTo > 0)) geode.roundedTo = roundedTo;
-                }
+                // Earlier versions told the rounding only of the whole file.
+                for (const LitByteReader& payload : payloads)
+                    batch.geodes.push_back(DecodeGeode(payload, isWanted, roundedTo));
                 return batch;
             }));
         const std::size_t mostAhead = std::size_t(m_workers.GetCount());

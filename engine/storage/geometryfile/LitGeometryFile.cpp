@@ -75,8 +75,13 @@ bool LitGeometryFile::End() {
     CLitIOManager* const io = m_core.GetIOManager();
     if (!io) return isRead;
     if (!isRead || m_loader.IsIncomplete()) io->SetIncomplete(true);
-    if (isRead) io->GetFileOrigins().AddContent(m_path);
-    return isRead;
+    if (!isRead) return false;
+    io->GetFileOrigins().AddContent(m_path);
+    // The document was opened without its rights and signature.
+    if (io->AwaitsGeometry() && m_path == io->GetGeometryFile() && !io->m_record.m_bHasRights &&
+        io->m_record.m_signature == LitSignature())
+        io->m_record = GetRecord();
+    return true;
 }
 
 bool LitReadGeometryFile(CLitVornic& core, const QString& path, const QString& sourceFile,

@@ -27,9 +27,10 @@ bool LockCache(const QString& cache, int operation) {
     const auto [file, isNew] = s_files.try_emplace(cache, -1);
     // The folder itself is locked while documents are unpacked there: people may have chosen one
     // folder for both.
+    // On a network share, only who may write to a file can lock it for himself alone.
     if (isNew && !cache.isEmpty())
         file->second = ::open(QFile::encodeName(cache + QStringLiteral("/lock")),
-                              O_RDONLY | O_CREAT | O_CLOEXEC, 0600);
+                              O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     return ::flock(file->second, operation) == 0;
 }
 

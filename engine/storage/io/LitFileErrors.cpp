@@ -34,8 +34,10 @@ static CLitError::Code GetCode(LitFileError error) {
     case LIT_FILE_WITHOUT_CHAPTERS:
     case LIT_FILE_WITHOUT_LOOSE:
     case LIT_FILE_HOLDS_FORMER:
+    case LIT_FILE_HOLDS_PARTED:
     case LIT_FILE_BESIDE_OTHERS:
     case LIT_FILE_LEFT_OUT:
+    case LIT_FILE_NOT_PACKED:
     case LIT_FILE_HOLDS_LOST:
     case LIT_FILE_HOLDS_COPIES:
     case LIT_FILE_USES_OTHERS:

@@ -37,9 +37,11 @@ enum LitFileError : int {
     LIT_FILE_WITHOUT_LOOSE = 70020,
     /// Document, names of others in it.
     LIT_FILE_HOLDS_FORMER = 70037,
+    LIT_FILE_HOLDS_PARTED = 70040,
     /// Document, names of others to which it leads.
     LIT_FILE_BESIDE_OTHERS = 70036,
     LIT_FILE_LEFT_OUT = 70039,
+    LIT_FILE_NOT_PACKED = 70041,
     LIT_FILE_HOLDS_LOST = 70007,
     LIT_FILE_HOLDS_COPIES = 70017,
     /// Address of a page, or of something else for which no program is found.

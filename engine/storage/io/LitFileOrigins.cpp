@@ -50,6 +50,19 @@ QString LitGetOrigin(const QString& path) {
     return address.isEmpty() ? LitGetRealPath(path) : address;
 }
 
+QString LitGetVisibleName(const QString& file) {
+    QString name = CLitIO::GetFileName(file);
+    while (name.startsWith(u'.'))
+        name.remove(0, 1);
+    return name;
+}
+
+QString LitGetWay(const QString& folder, const QString& file) {
+    const QString present = LitGetRealPath(file), place = present.isEmpty() ? file : present;
+    const QString way = QDir(LitGetRealPath(folder)).relativeFilePath(place);
+    return way.endsWith(place) ? file : way;
+}
+
 bool LitIsInFolder(const QString& file, const QString& folder) {
     const QString start = folder.endsWith(u'/') ? folder : folder + u'/';
     return !folder.isEmpty() && file.startsWith(start) && file.indexOf(u"/.", start.size() - 1) < 0;

@@ -13,6 +13,12 @@ struct LitPackageResource;
 QString LitGetRealPath(const QString& path);
 /// The address of a downloaded file, else the real path.
 QString LitGetOrigin(const QString& path);
+/// For a copy of the file beside a document. People overlook hidden files, and other programs may
+/// read them as their settings.
+QString LitGetVisibleName(const QString& file);
+/// From the folder to the file, so that both can be moved together. The full path where they have
+/// only the root in common.
+QString LitGetWay(const QString& folder, const QString& file);
 /// The file lies in the folder or below it, and nothing on the way there is hidden. Both paths are
 /// real ones.
 bool LitIsInFolder(const QString& file, const QString& folder);
@@ -56,7 +62,7 @@ public:
     struct Answers {
         std::set<QString> m_agreed;
         std::set<QString> m_leftOut;
-        /// He knows that these locked documents hold others as they were.
+        /// He knows that these hold others as they were, or aren't his own.
         std::set<QString> m_outdated;
     };
     Answers m_answers;

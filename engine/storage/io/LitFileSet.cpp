@@ -11,8 +11,8 @@
 
 namespace {
 
-QString GetPassingPath(const QString& file, const char* purpose = "") {
-    return platform::passingPath(file, QStringLiteral(".saving") + QLatin1String(purpose));
+QString GetPassingPath(const QString& file, const QString& purpose = {}) {
+    return platform::passingPath(file, QStringLiteral(".saving") + purpose);
 }
 
 QString GetPlace(const QString& document, const QString& name) {
@@ -70,7 +70,7 @@ void Finish(const QString& document) {
     if (isOurs) MoveFiles(document, names);
 }
 
-bool Lock(QLockFile& lock, int patience) {
+bool TryLock(QLockFile& lock, int patience) {
     // A program that ended while it made its lock has left one that names nobody: without a name it
     // would count until it is old. What a living program holds can't be removed.
     constexpr int longestWriting = 1000;
@@ -87,25 +87,47 @@ bool Lock(QLockFile& lock, int patience) {
 LitFileSet::LitFileSet(const QString& document, int patience)
     : m_document(document), m_lock(GetPassingPath(document, "-lock")) {
     m_lock.setStaleLockTime(STALE_TIME);
-    if (Lock(m_lock, patience)) Finish(document);
+    Lock(patience);
 }
 
 LitFileSet::~LitFileSet() {
     for (const QString& name : m_names)
-        QFile::remove(GetPassingPath(GetPlace(m_document, name)));
+        QFile::remove(GetWritten(name));
+}
+
+void LitFileSet::Lock(int patience) {
+    if (TryLock(m_lock, patience)) Finish(m_document);
+}
+
+QString LitFileSet::GetWritten(const QString& name) const {
+    return GetPassingPath(GetPlace(m_document, name), m_aside);
+}
+
+bool LitFileSet::AskMeanwhile(const std::function<bool()>& ask) {
+    const auto rename = [this](const QString& aside) {
+        for (const QString& name : m_names)
+            QFile::rename(GetWritten(name), GetPassingPath(GetPlace(m_document, name), aside));
+        m_aside = aside;
+    };
+    rename(u'-' + CLitIO::NewIdString(8));
+    m_lock.unlock();
+    if (!ask()) return false;
+    Lock(PATIENCE);
+    if (m_lock.isLocked()) rename({});
+    return true;
 }
 
 QString LitFileSet::Add(const QString& fileName) {
     const QString name = GetPresentName(m_document, fileName);
     if (!m_lock.isLocked() || IsWriteProtected(GetPlace(m_document, name))) return {};
     m_names << name;
-    return GetPassingPath(GetPlace(m_document, m_names.last()));
+    return GetWritten(name);
 }
 
 bool LitFileSet::Commit() {
     const bool isComplete =
-        std::all_of(m_names.begin(), m_names.end(), [this](const QString& name) {
-            return QFile::exists(GetPassingPath(GetPlace(m_document, name)));
+        m_lock.isLocked() && std::ranges::all_of(m_names, [this](const QString& name) {
+            return QFile::exists(GetWritten(name));
         });
     if (!isComplete) return false;
     if (!platform::saveFile(GetListPath(m_document), m_names.join(u'\n').toUtf8())) return false;

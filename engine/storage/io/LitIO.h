@@ -71,6 +71,8 @@ public:
     static bool HasBmpExtension(const QString& path, bool checkContent = false);
     /// Extensions of files that links open, in lower case.
     static const std::set<QString>& GetKnownExtensions();
+    /// Whether an address with the extension may lead to a web page, not to a file of another kind.
+    static bool MayBePage(const QString& extension);
     /// @}
 
     /// @name Places

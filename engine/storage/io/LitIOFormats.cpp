@@ -23,11 +23,9 @@ constexpr Filter documentFilters[] = {
     {71103, "*.vrkProj"}, {71104, "*.jpg;*.jpeg;*.jpe"}, {71105, "*.bmp"},
     {71106, "*.svg"},     {71161, "*.vrkSce"},           {71162, "*.vrkView"}};
 
-constexpr Filter imageFilters[] = {{71107, "*.bmp"},
-                                   {71108, "*.jpg;*.jpeg;*.jpe"},
-                                   {71109, "*.tga"},
-                                   {71160, "*.png"},
-                                   {71110, "*.rgb"}};
+constexpr Filter imageFilters[] = {{71107, "*.bmp"}, {71108, "*.jpg;*.jpeg;*.jpe"},
+                                   {71109, "*.tga"}, {71160, "*.png"},
+                                   {71106, "*.svg"}, {71110, "*.rgb"}};
 
 QString filterPart(int text, const QString& patterns, QChar separator) {
     return platform::text(text) + separator + patterns + separator;
@@ -99,6 +97,11 @@ const std::set<QString>& CLitIO::GetKnownExtensions() {
     return extensions;
 }
 
+bool CLitIO::MayBePage(const QString& extension) {
+    const QString known = extension.toLower();
+    return known.startsWith(u"htm") || !GetKnownExtensions().contains(known);
+}
+
 void CLitIO::GetOpenFilter(QString& text, int mode) {
     const QChar separator = separatorOf(mode);
     QStringList all;
@@ -112,7 +115,10 @@ void CLitIO::GetOpenFilter(QString& text, int mode) {
 }
 
 void CLitIO::GetImageFilter(QString& text, bool withoutRgb, QString* allPatterns) {
-    const QString all = "*.bmp;*.jpg;*.jpeg;*.jpe;*.tga;*.png;*.rgb";
+    QStringList patterns;
+    for (const Filter& filter : imageFilters)
+        patterns << filter.patterns;
+    const QString all = patterns.join(';');
     text += filterPart(10531, all, '|');
     for (const Filter& filter : imageFilters)
         if (!withoutRgb || filter.text != 71110)

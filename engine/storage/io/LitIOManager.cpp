@@ -129,6 +129,10 @@ void CLitIOManager::SetDocumentPath(const QString& path) {
     if (m_pVornic) m_pVornic->SetDocumentPath(path);
 }
 
+QString CLitIOManager::GetNamingPath() const {
+    return m_projectFiles.m_product.isEmpty() ? GetDocumentPath() : m_projectFiles.m_product;
+}
+
 void CLitIOManager::SetFileIdent(const QString& ident) {
     m_fileIdent = ident.isEmpty() ? CLitIO::NewIdString(8) : ident;
 }

@@ -5,6 +5,7 @@
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIObsIOManager.h"
+#include "engine/storage/io/LitMayReplace.h"
 #include "engine/storage/io/LitPackedFiles.h"
 #include "engine/storage/io/LitVersionHistory.h"
 #include "Fennix/object/LitDispatcher.h"
@@ -45,9 +46,12 @@ struct LitProjectFiles {
 struct LitLosses {
     /// A damaged file was read as far as it went.
     bool m_bIncomplete = false;
+    /// The document's own geometry was missing when it was opened, or some of it: only parts that
+    /// still wait for it are lost.
+    bool m_bAwaitsGeometry = false;
     /// Objects of classes that this program lacks.
     bool m_bUnknownContent = false;
-    /// Values of properties that nobody defines any more.
+    /// Values of properties that nobody defines any more, or only a later version knows.
     bool m_bUndefinedValues = false;
 
     void Add(const LitLosses& other) {
@@ -89,13 +93,18 @@ public:
     /// Kept by the core.
     QString GetDocumentPath() const;
     void SetDocumentPath(const QString& path);
+    /// It was saved there, and stays. What came with it belongs to the new file.
+    void SetSavedPath(const QString& path);
+    /// The file from whose folder the document names others: of a project, the product; of what was
+    /// saved elsewhere since, the one that was opened.
+    QString GetNamingPath() const;
     /// Where a remote document was copied to.
     const QString& GetDownloadedPath() const { return m_downloadedPath; }
     void SetDownloadedPath(const QString& path) { m_downloadedPath = path; }
     /// Where the document's own geometry was read from, or can be.
     const QString& GetGeometryFile() const { return m_geometryFile; }
     void SetGeometryFile(const QString& path) { m_geometryFile = path; }
-    /// Of a document that was a project, only the product; empty for others.
+    /// Of other documents at most the product: see GetNamingPath.
     const LitProjectFiles& GetProjectFiles() const { return m_projectFiles; }
     void SetProjectFiles(const LitProjectFiles& files) { m_projectFiles = files; }
     /// The CAD file that the document was made from.
@@ -137,6 +146,8 @@ public:
     LitLosses GetLosses(bool withOthers) const;
     bool IsIncomplete() const { return m_losses.m_bIncomplete; }
     void SetIncomplete(bool on) { m_losses.m_bIncomplete = on; }
+    bool AwaitsGeometry() const { return m_losses.m_bAwaitsGeometry; }
+    void SetAwaitsGeometry(bool on) { m_losses.m_bAwaitsGeometry = on; }
     bool HasUnknownContent() const { return m_losses.m_bUnknownContent; }
     void SetUnknownContent() { m_losses.m_bUnknownContent = true; }
     bool HasUndefinedValues() const { return m_losses.m_bUndefinedValues; }
@@ -149,13 +160,11 @@ public:
     void SetTakenIn(CLitAssyGroup& group, const QString& file);
     /// Empty when there is none, or the document was saved since.
     QString GetTakenIn(CLitAssyGroup& group) const;
-    /// Asked once by a save that has written everything, right before it replaces the document's
-    /// files. False leaves them as they were, and the user knows why.
-    std::function<bool()> m_mayReplace;
-    bool MayReplace() {
+    LitMayReplace m_mayReplace;
+    bool MayReplace(const LitAskMeanwhile& askMeanwhile) {
         // Whoever saves while the question is open isn't asked.
         const auto ask = std::exchange(m_mayReplace, nullptr);
-        return !ask || ask();
+        return !ask || ask(askMeanwhile);
     }
     /// The document was saved in its file, which holds nothing else any more.
     void SetComplete(bool withOthers);
@@ -164,6 +173,9 @@ public:
     /// Linked documents that were moved or copied together with this one, by its references. Those
     /// that are with it on a server by their ways from it.
     std::map<QString, QString> m_movedChapters;
+    /// What links to files outside mean in the document that was written last. The open one means
+    /// it, too, once it goes on there.
+    std::map<QString, QString> m_savedLinks;
     /// Documents whose links led to this one, the last one first.
     QStringList m_shownBefore;
     /// A file that was gone when the document was opened: where it lay, and a mark of what it held.

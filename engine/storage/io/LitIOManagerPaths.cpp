@@ -89,8 +89,8 @@ void CLitIOManager::PopFolder() {
 QStringList CLitIOManager::ListOwnFolders() const {
     QStringList folders;
     if (!m_folders.isEmpty()) folders << m_folders.last();
-    const QString document = GetDocumentPath();
-    if (!document.isEmpty()) folders << CLitIO::GetFolder(document);
+    for (const QString& document : {m_projectFiles.m_product, GetDocumentPath()})
+        if (!document.isEmpty()) folders << CLitIO::GetFolder(document);
     return folders + m_pathList;
 }
 
@@ -163,9 +163,7 @@ bool CLitIOManager::ResolveURI(const CLitURI& reference, std::int32_t kind, CLit
 }
 
 void CLitIOManager::FetchResources(const std::vector<QString>& references) {
-    // Of a project, the product names them.
-    const QString& product = m_projectFiles.m_product;
-    const QString folder = CLitIO::GetFolder(product.isEmpty() ? GetDocumentPath() : product);
+    const QString folder = CLitIO::GetFolder(GetNamingPath());
     if (!LitRemoteFolders::Instance().Contains(folder)) return;
     for (const QString& reference : references) {
         if (reference.isEmpty() || reference.contains(u"%QM%") || reference.contains(u"://") ||
@@ -223,7 +221,7 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
             return found;
 
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
-    // A project's product may lie elsewhere, and names its files from there.
+    // It may name files from elsewhere.
     for (const QString& document : {m_projectFiles.m_product, GetDocumentPath()}) {
         const QString own = document.isEmpty() ? QString() : CLitIO::GetFolder(document);
         if (const QString found = FindBelow(own, relativePath, name); !found.isEmpty())
@@ -231,6 +229,16 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     }
     for (const QString& folder : {preferences.GetPathFolderMaps(), preferences.GetPathFolderWork()})
         if (const QString found = FindBelow(folder, {}, name); !found.isEmpty()) return found;
+    // From a copy of a project, "../../former/manuals/a.txt" led to the file of the former one:
+    // here it is "../manuals/a.txt".
+    QStringList way = QDir::cleanPath(path).split(u'/');
+    for (qsizetype up; (up = way.lastIndexOf(u"..")) >= 0 && up + 2 < way.size();) {
+        way.remove(up, 2);
+        if (const QString found =
+                FindBelow(CLitIO::GetFolder(GetDocumentPath()), way.join(u'/'), {});
+            !found.isEmpty())
+            return found;
+    }
 
     if (missing != LIT_MISSING_IGNORED && !reference.contains(u"://"))
         CLitXmlLog::Instance().WriteMessage(

@@ -16,6 +16,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitLinksOutside.h"
 #include "engine/storage/io/LitPassingContent.h"
 #include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitProjectSet.h"
@@ -72,13 +73,10 @@ CLitSaveContext MakeContext(const CLitVornic& core, const QString& path) {
     context.m_bTracks = false;
     context.m_bRelativeReferences = preferences.GetDataPathResolveRelativePath();
     context.m_bReferencesFromDocument = preferences.GetDataPathResolutionType() == 0;
-    context.m_referenceBase = core.GetDocumentPath();
+    context.m_referenceBase = core.GetIOManager()->GetNamingPath();
     if (const CLitProjectSet* const project = core.GetProjectSet())
         context.m_referenceBase =
             CLitURI(core.GetDocumentPath()).Combine(CLitURI(project->GetProductRoot()));
-    else if (const QString& former = core.GetIOManager()->GetProjectFiles().m_product;
-             !former.isEmpty())
-        context.m_referenceBase = former;
     return context;
 }
 
@@ -104,30 +102,13 @@ std::vector<CLitView*> ListLooseViews(const CLitViewportManager& viewports) {
     return views;
 }
 
-bool HaveSameContent(const QString& a, const QString& b) {
-    if (a == b) return true;
-    // What is inside a package may lie beside the other one.
-    if (const QString state = LitGetPackageState(a);
-        !state.isEmpty() && state == LitGetPackageState(b))
-        return true;
-    QFile one(a), other(b);
-    return one.open(QFile::ReadOnly) && other.open(QFile::ReadOnly) && one.size() == other.size() &&
-           one.readAll() == other.readAll();
-}
-
 /// Drawings that call the style sheet at one place the same may find different ones elsewhere.
 bool HaveSameStyleSheets(const QString& a, const QString& b) {
-    return std::ranges::equal(LitListStyleSheets(a), LitListStyleSheets(b), HaveSameContent);
+    return std::ranges::equal(LitListStyleSheets(a), LitListStyleSheets(b), LitHaveSameContent);
 }
 
 bool IsSame(const QString& a, const QString& b) {
-    return HaveSameContent(a, b) && HaveSameStyleSheets(a, b);
-}
-
-/// From where the document names its files: of a project, the product does.
-QString GetNamingFolder(const CLitVornic& core) {
-    const QString& product = core.GetIOManager()->GetProjectFiles().m_product;
-    return CLitIO::GetFolder(product.isEmpty() ? core.GetDocumentPath() : product);
+    return LitHaveSameContent(a, b) && HaveSameStyleSheets(a, b);
 }
 
 /// Pictures and the like that the objects of a document show, as it names them once it is saved
@@ -141,8 +122,9 @@ public:
                   const std::map<QString, QString>& resources)
         : m_core(core),
           m_folder(CLitIO::GetFolder(document)),
-          m_former(GetNamingFolder(core)),
-          m_bCopy(LitGetRealPath(m_former) != LitGetRealPath(m_folder)) {
+          m_former(CLitIO::GetFolder(core.GetIOManager()->GetNamingPath())),
+          m_bCopy(LitGetRealPath(m_former) != LitGetRealPath(m_folder)),
+          m_links(*core.GetIOManager(), document, m_written) {
         for (const auto& [reference, file] : resources)
             if (reference.startsWith(u"../") && LitIsPassingFile(file))
                 m_waysOutside.emplace(file, reference);
@@ -200,14 +182,18 @@ public:
             if (IsDocument(shared)) m_staying.push_back({file.m_reference, shared});
             return true;
         });
+        for (const LitPackageResource& file : copied)
+            m_written.m_leftOut.insert(file.m_reference);
         if (!copied.empty() && !m_core.GetIOManager()->GetFileOrigins().ConfirmResources(copied))
             return false;
         for (const LitPackageResource& file : m_files)
             m_written.SetName(
                 file.m_reference,
                 QDir(LitGetRealPath(m_folder)).relativeFilePath(LitGetRealPath(file.m_path)));
-        for (const LitPackageResource& file : copied)
+        for (const LitPackageResource& file : copied) {
+            m_written.m_leftOut.erase(file.m_reference);
             m_written.SetName(file.m_reference, ChooseName(file));
+        }
         m_files.insert(m_files.end(), copied.begin(), copied.end());
         // Drawings name their style sheets and pictures, the document doesn't.
         for (const LitPackageResource& file : m_files)
@@ -217,12 +203,15 @@ public:
     }
 
     /// The document has been written. Returns the files that can't be copied.
-    QStringList Copy() const {
+    QStringList Copy() {
         CLitIOManager& io = *m_core.GetIOManager();
         // From now on the document means these, and the copies.
         for (const auto& [reference, file] : m_staying)
             if (io.FindResourceFile(reference) != file) io.SetResource(reference, file);
+        m_links.Keep();
         QStringList failed;
+        for (const LitPackageResource& file : m_links.GetStaying())
+            failed << file.m_path;
         std::vector<LitPackageResource> drawings;
         for (const LitPackageResource& file : m_files) {
             const QString* const name = m_written.FindWritten(file.m_reference);
@@ -284,12 +273,7 @@ private:
         return GetWay(file);
     }
 
-    QString GetWay(const QString& file) const {
-        const QString present = LitGetRealPath(file), place = present.isEmpty() ? file : present;
-        const QString way = QDir(LitGetRealPath(m_folder)).relativeFilePath(place);
-        // Where they have only the root in common, the full path leads there from everywhere.
-        return way.endsWith(place) ? file : way;
-    }
+    QString GetWay(const QString& file) const { return LitGetWay(m_folder, file); }
 
     /// The saved document leads to the file by the same name, also when its folder is moved.
     bool IsFoundFrom(const QString& reference, const QString& file) const {
@@ -344,7 +328,8 @@ private:
     QString ChooseName(const LitPackageResource& resource) {
         if (const QString present = FindSame(resource); !present.isEmpty()) return present;
         const QString& file = resource.m_path;
-        const QString title = CLitIO::GetFileTitle(file), extension = CLitIO::GetExtension(file);
+        QString name = LitGetVisibleName(file);
+        const QString title = CLitIO::GetFileTitle(name), extension = CLitIO::GetExtension(name);
         const auto isTaken = [&](const QString& wanted) {
             const QString present = CLitIO::FindPath(m_folder + u'/' + wanted);
             const auto [owner, isNew] = m_names.try_emplace(wanted.toLower(), file);
@@ -352,7 +337,6 @@ private:
             if (differs) m_differing.insert(file);
             return differs || owner->second.isEmpty() || !IsSame(owner->second, file);
         };
-        QString name = CLitIO::GetFileName(file);
         for (int number = 1; isTaken(name); ++number)
             name = QStringLiteral("%1_%2.%3").arg(title, QString::number(number), extension);
         if (IsDocument(file) && m_differing.contains(file)) m_besideOthers << name;
@@ -374,6 +358,7 @@ private:
     std::set<QString> m_differing;
     QStringList m_besideOthers;
     LitWrittenFiles m_written;
+    LitLinksOutside m_links;
 };
 
 /// The files of one save. Those that are called otherwise than the document, as a project may want
@@ -384,6 +369,12 @@ public:
     QString Add(const QString& path) {
         LitFileSet& files = m_sets.try_emplace(CLitIO::RemoveExtension(path), path).first->second;
         return files.Add(CLitIO::GetFileName(path));
+    }
+    /// LitAskMeanwhile
+    bool AskMeanwhile(std::function<bool()> ask) {
+        for (auto& [title, files] : m_sets)
+            ask = [&files, ask = std::move(ask)] { return files.AskMeanwhile(ask); };
+        return ask();
     }
     /// Once all are written.
     bool Commit() {
@@ -655,7 +646,7 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry,
     const LitRef<CLitProjectSet> project = isProject ? PrepareProject(*m_pVornic, places) : nullptr;
     bool isRefused = false;
     const auto replace = [&] {
-        isRefused = !MayReplace();
+        isRefused = !MayReplace([&](const auto& ask) { return files.AskMeanwhile(ask); });
         return !isRefused && files.Commit();
     };
     isSaved = isSaved && (project ? project->SaveFile(places.m_project, replace) : replace());
@@ -746,7 +737,7 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
 }
 
 bool CLitIOManager::FollowFolder(const QString& target) {
-    const QString document = GetDocumentPath(), &product = m_projectFiles.m_product;
+    const QString document = GetDocumentPath();
     const QString former = CLitIO::GetFolder(document), folder = CLitIO::GetFolder(target);
     const auto follow = [&](QString& path) {
         const CLitURI address(path);
@@ -757,7 +748,7 @@ bool CLitIOManager::FollowFolder(const QString& target) {
         if (isThere) path = place;
         return isThere;
     };
-    QString moved = product.isEmpty() ? document : product;
+    QString moved = m_pVornic->GetProjectSet() ? m_projectFiles.m_product : document;
     if (document.isEmpty() || CLitIO::FolderExists(former) || !follow(moved)) return false;
     // Another document may lie there, or another state of this one, with other pictures.
     platform::XmlDocument saved;

@@ -12,6 +12,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitStyleSheets.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitDigest.h"
@@ -28,6 +29,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QSet>
+#include <QSysInfo>
 #include <QTemporaryFile>
 #include <QtEndian>
 
@@ -117,17 +119,30 @@ TemporaryItems& temporaryItems() {
 
 constexpr QDir::Filters realFolders = QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks;
 
+/// Stands in the names of work folders. Several computers may have the same home, and no other one
+/// sees what is locked here.
+const QString& computerMark() {
+    static const QString mark =
+        MD5HexString(QSysInfo::machineHostName() + QLatin1String(QSysInfo::machineUniqueId()))
+            .left(8);
+    return mark;
+}
+
 /// Folders of programs that ended before they could take them away. They are looked for once.
 void deleteForgottenWorkFolders(const QString& parent) {
-    static const QRegularExpression ours(QStringLiteral("_[0-9a-f]{16}$"));
+    // Earlier versions gave them no mark.
+    static const QRegularExpression ours(QStringLiteral("(_[0-9a-f]{8})?_[0-9a-f]{16}$"));
     static QSet<QString> s_tidied;
     if (s_tidied.contains(parent)) return;
     s_tidied.insert(parent);
     // Nobody is about to lock a new one.
     const FolderLock creating(parent, true);
-    for (const QFileInfo& entry : QDir(parent).entryInfoList(realFolders))
-        if (ours.match(entry.fileName()).hasMatch() && FolderLock(entry.filePath()))
+    for (const QFileInfo& entry : QDir(parent).entryInfoList(realFolders)) {
+        const QRegularExpressionMatch name = ours.match(entry.fileName());
+        const bool isElsewhere = name.hasCaptured(1) && name.captured(1) != u'_' + computerMark();
+        if (name.hasMatch() && !isElsewhere && FolderLock(entry.filePath()))
             CLitIO::DeleteFolder(entry.filePath(), true);
+    }
 }
 
 bool makeWorkFolder(const QString& path, std::optional<FolderLock>& lock) {
@@ -238,9 +253,7 @@ private:
 /// taken them away: where they lay, by their references.
 std::map<QString, QString> ListLostPictures(const CLitVornic& core, const ShownPictures& shown) {
     const CLitIOManager& io = *core.GetIOManager();
-    const QString& product = io.GetProjectFiles().m_product;
-    const QString document = product.isEmpty() ? io.GetDocumentPath() : product;
-    const QString folder = CLitIO::GetFolder(document);
+    const QString document = io.GetNamingPath(), folder = CLitIO::GetFolder(document);
     std::map<QString, QString> lost;
     // Other files aren't the document's own: what lies beside a package, anywhere else, or in the
     // user's folder, below which everything lies.
@@ -401,7 +414,7 @@ CLitIO::WorkFolder CLitIO::CreateWorkFolder(const QString& document) {
     // Cleaned, a letter takes up to four bytes, and the system has room for 255.
     constexpr int ENOUGH_LETTERS = 30;
     const QString title = CleanName(GetFileTitle(document).left(ENOUGH_LETTERS));
-    const QString folder = parent + u'/' + title + u'_' + NewIdString(8);
+    const QString folder = parent + u'/' + title + u'_' + computerMark() + u'_' + NewIdString(8);
     deleteForgottenWorkFolders(parent);
     WorkFolderEntry entry;
     if (!makeWorkFolder(folder, entry.lock)) return {};
@@ -434,8 +447,11 @@ void CLitIO::DeleteForgottenWorkFolders() {
 
 static const WorkFolderEntry* findWorkFolder(const QString& file) {
     const QString place = LitGetRealPath(file);
+    // Also a hidden one, as a package may bring it.
     for (const auto& [path, folder] : temporaryItems().workFolders)
-        if (LitIsInFolder(place, LitGetRealPath(path))) return &folder;
+        if (const QString real = LitGetRealPath(path);
+            !real.isEmpty() && place.startsWith(real + u'/'))
+            return &folder;
     return nullptr;
 }
 
@@ -446,7 +462,9 @@ CLitIO::WorkFolder CLitIO::FindWorkFolder(const QString& file) {
 
 QString CLitIO::FindUnpackedDocument(const QString& file) {
     const WorkFolderEntry* const folder = findWorkFolder(file);
-    return folder ? folder->document : file;
+    if (!folder) return file;
+    const QString package = LitGetPackageOfFolder(GetFolder(file));
+    return package.isEmpty() ? folder->document : FindUnpackedDocument(package);
 }
 
 QString CLitIOManager::CreateWorkFolder(const QString& file) {
@@ -454,6 +472,22 @@ QString CLitIOManager::CreateWorkFolder(const QString& file) {
     if (!folder) return {};
     m_workFolders.push_back(std::move(folder));
     return *m_workFolders.back();
+}
+
+void CLitIOManager::SetSavedPath(const QString& path) {
+    for (const auto& [reference, file] : std::exchange(m_savedLinks, {}))
+        SetResource(reference, file);
+    const QString former = GetDocumentPath(), package = CLitIO::FindUnpackedDocument(former);
+    const QString place = CLitIO::FindUnpackedDocument(path);
+    if (path == former) return;
+    m_projectFiles.m_product = GetNamingPath();
+    for (const CLitIO::WorkFolder& folder : m_workFolders) {
+        const auto entry = temporaryItems().workFolders.find(*folder);
+        if (entry != temporaryItems().workFolders.end() && entry->second.document == package)
+            entry->second.document = place;
+        LitMovePackageOfFolder(*folder, former, place);
+    }
+    SetDocumentPath(path);
 }
 
 void CLitIOManager::RestoreFiles() {

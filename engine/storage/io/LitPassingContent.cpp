@@ -91,7 +91,13 @@ LitPassingContent::LitPassingContent(CLitVornic& core, const QStringList& replac
     std::erase_if(waiting, [](const CLitKAssyGroup* group) { return group->IsInstanceLoaded(); });
     CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
     if (demand) demand->LoadGroups(waiting);
-    for (CLitKAssyGroup* const group : ListInstances()) {
+    const std::vector<CLitKAssyGroup*> instances = ListInstances();
+    // The saved files refer to them again once they are there.
+    for (CLitKAssyGroup* const group : instances)
+        if (const QString file = group->GetAbsoluteInstanceOfPath();
+            demand && !LitIsPassingFile(file) && IsLost(file) && !LitIsInLinkedDocument(*group))
+            demand->GetEditedProducts().SetLost(*group, core.GetIOManager());
+    for (CLitKAssyGroup* const group : instances) {
         if (!group->IsInstanceLoaded()) continue;
         m_instances.push_back({group, group->GetInstanceOfPath(),
                                group->GetAbsoluteInstanceOfPath(), group->IsInstanceResolved(),
@@ -160,6 +166,9 @@ LitPassingContent::~LitPassingContent() {
         instance.m_group->SetInstance(instance.m_reference, instance.m_path, instance.m_bResolved,
                                       true);
         instance.m_group->SetInstanceContent(instance.m_content);
+        if (CLitLoadOnDemandManager* const demand = m_core.GetLoadOnDemandManager();
+            demand && instance.m_bLost)
+            demand->GetEditedProducts().SetLost(*instance.m_group, nullptr);
     }
     CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
     for (const Geometry& geometry : m_geometry) {

@@ -60,33 +60,6 @@ bool HaveSameGeometry(const QString& package, const QString& other) {
     return geometry != own.end() && same != others.end() && geometry->second == same->second;
 }
 
-bool HasSave(const Saves& present, const std::pair<const int, QString>& save) {
-    const auto same = present.m_all.find(save.first);
-    return same != present.m_all.end() && LitIsSameSave(same->second, save.second);
-}
-
-/// Both know of the same save. A stranger can name any file of this computer, but not tell when it
-/// was saved.
-bool ShareSave(const Saves& present, const Saves& packed) {
-    return std::ranges::any_of(packed.m_all,
-                               [&present](const auto& save) { return HasSave(present, save); });
-}
-
-/// The document has been in the state of the packed one.
-bool HasState(const Saves& present, const Saves& packed) {
-    if (packed.m_all.empty()) return false;
-    // What former versions have exported from CAD gets its identifier with the next save or export,
-    // which keeps the note of the first.
-    if (packed.m_ident.isEmpty()) return HasSave(present, *packed.m_all.rbegin());
-    return present.HasState(packed) && ShareSave(present, packed);
-}
-
-/// Both were made from the same, and the packed one lacks what was changed in the present one.
-bool HasOwnChanges(const Saves& present, const Saves& packed) {
-    return !packed.m_ident.isEmpty() && present.m_ident == packed.m_ident &&
-           !packed.HasState(present) && ShareSave(present, packed);
-}
-
 /// Tells files of one name apart. The start is enough: films are long.
 QString GetContentMark(const QString& path) {
     constexpr qint64 length = 1 << 20;
@@ -131,28 +104,30 @@ QStringList ListPlaces(const QString& document, const QString& reference, const 
     return places;
 }
 
-/// `moved` is where the file lies on the way that the document notes, if it does, and `named` where
-/// its author had it. What is found becomes the document's own in `origins`, if there are any.
-QString FindPresentState(const QString& document, const QString& reference, const QString& moved,
-                         const QString& named, const QString& file, const QStringList& passwords,
-                         bool isOpened, LitFileOrigins* origins) {
+/// `moved` is where the file lies on the way that its holder notes, if it does. What is found
+/// becomes the holder's own in `origins`, if there are any.
+QString FindPresentState(const QString& holder, const QString& reference, const QString& moved,
+                         const QString& file, const QStringList& passwords, bool isOpened,
+                         LitFileOrigins* origins) {
     // Former packages hold loose documents without the files beside them.
     const bool isPacked = IsPackage(file) || (isOpened && LitIsLooseDocument(file));
     // Whoever changes what is inside a package saves it beside that.
-    const QString package = CLitIO::FindUnpackedDocument(document);
-    if (!isPacked || !LitIsPassingFile(file) || QFileInfo(package).isRelative() ||
-        LitIsPassingFile(package))
+    const QString document = CLitIO::FindUnpackedDocument(holder);
+    if (!isPacked || !LitIsPassingFile(file) || QFileInfo(document).isRelative() ||
+        LitIsPassingFile(document))
         return file;
-    if (package != document) {
-        const QString name = CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
-        return FindPresentState(package, name, {}, named, file, passwords, isOpened, origins);
-    }
+    const QString named = LitGetPlace(holder, reference);
+    const QStringList places =
+        document == holder
+            ? ListPlaces(document, reference, moved, isOpened)
+            : ListPlaces(document, CLitIO::GetFileName(QString(reference).replace(u'\\', u'/')), {},
+                         isOpened);
     const Saves packed = ReadSaves(file, passwords);
     // Whoever opens it is asked for its password, rather than for a former one or shown what it was
     // before.
     const bool isPackedLocked = isOpened && packed.m_all.empty() && IsLocked(file, passwords);
     QString locked;
-    for (const QString& sought : ListPlaces(document, reference, moved, isOpened)) {
+    for (const QString& sought : places) {
         const QString place = CLitIO::FindPath(sought);
         if (!IsExistingFile(place) || LitGetRealPath(place) == LitGetRealPath(document)) continue;
         const Saves present = ReadSaves(place, passwords);
@@ -164,8 +139,9 @@ QString FindPresentState(const QString& document, const QString& reference, cons
         const bool isMeant =
             isLocked ||
             (isPackedLocked ? HaveSameGeometry(place, file)
-                            : HasState(present, packed) ||
-                                  (place == named && isBeside && HasOwnChanges(present, packed)));
+                            : present.SharesSave(packed) &&
+                                  (present.HasState(packed) ||
+                                   (place == named && isBeside && present.HasPartedFrom(packed))));
         // A stranger who has a locked copy may name the document, wherever it lies, to get it as it
         // is now.
         const bool isNear = isOpened || !packed.HasMarksAlone() || isBeside;
@@ -193,12 +169,11 @@ QString FindMoved(const QString& document, const QString& reference, const QStri
     return isMoved ? place : QString();
 }
 
-QString FindPresentState(CLitIOManager& io, const QString& reference, const QString& file,
-                         bool isOpened) {
+QString FindPresentState(CLitIOManager& io, const QString& holder, const QString& reference,
+                         const QString& file, bool isOpened) {
     const auto moved = io.m_movedChapters.find(reference);
-    return FindPresentState(io.GetDocumentPath(), reference,
-                            moved == io.m_movedChapters.end() ? QString() : moved->second,
-                            LitGetPlace(io.GetDocumentPath(), reference), file,
+    return FindPresentState(holder, reference,
+                            moved == io.m_movedChapters.end() ? QString() : moved->second, file,
                             io.GetKnownPasswords(), isOpened, &io.GetFileOrigins());
 }
 
@@ -228,17 +203,24 @@ QStringList LitListHandbooks(const CLitIOManager& io) {
 }
 
 QString LitFindPresentState(CLitIOManager& io, const QString& reference, const QString& file) {
-    return FindPresentState(io, reference, file, false);
+    return FindPresentState(io, io.GetDocumentPath(), reference, file, false);
+}
+
+QString LitFindStateToPack(CLitIOManager& io, const QString& package, const QString& reference,
+                           const QString& file) {
+    const QString present = LitFindPresentState(io, reference, file);
+    return FindPresentState(io, package, reference, present, false);
 }
 
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file) {
-    const QString folder = CLitIO::GetFolder(io.GetDocumentPath());
+    const QString folder = CLitIO::GetFolder(io.GetNamingPath());
     const auto moved = io.m_movedChapters.find(reference);
     // It is fetched when it is opened.
     if (moved != io.m_movedChapters.end() &&
         LitRemoteFolders::Instance().Has(folder, moved->second))
         return moved->second;
-    const QString found = FindLater(io, reference, FindPresentState(io, reference, file, true));
+    const QString found =
+        FindLater(io, reference, FindPresentState(io, io.GetDocumentPath(), reference, file, true));
     if (found != file || !LitIsPassingFile(file) || LitIsPassingFile(io.GetDocumentPath()))
         return found;
     // The handbook that led here may have got another name since the chapter was linked.
@@ -249,16 +231,30 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
     return handbook == io.m_shownBefore.end() ? file : *handbook;
 }
 
-QString LitFindPresentState(const QString& document, const QString& reference, const QString& way,
-                            const QString& file, const QStringList& passwords) {
-    const QString moved = way.isEmpty() ? way : FindMoved(document, reference, way);
-    return FindPresentState(document, reference, moved, LitGetPlace(document, reference), file,
-                            passwords, false, nullptr);
+QString LitFindPresentState(const QString& document, const QString& reference,
+                            const std::map<QString, QString>& ways, const QString& file,
+                            const QStringList& passwords) {
+    const auto way = ways.find(reference);
+    const QString moved =
+        way == ways.end() ? QString() : FindMoved(document, reference, way->second);
+    return FindPresentState(document, reference, moved, file, passwords, false, nullptr);
+}
+
+bool LitHaveSameContent(const QString& a, const QString& b) {
+    if (a == b) return true;
+    // What is inside a package may lie beside the other one.
+    if (const QString state = LitGetPackageState(a);
+        !state.isEmpty() && state == LitGetPackageState(b))
+        return true;
+    QFile one(a), other(b);
+    return one.open(QFile::ReadOnly) && other.open(QFile::ReadOnly) && one.size() == other.size() &&
+           one.readAll() == other.readAll();
 }
 
 bool LitHasStateOf(const QString& file, const QString& packed, const CLitIOManager& io) {
     const QStringList& passwords = io.GetKnownPasswords();
-    return HasState(ReadSaves(file, passwords), ReadSaves(packed, passwords));
+    const Saves saves = ReadSaves(file, passwords), other = ReadSaves(packed, passwords);
+    return saves.SharesSave(other) && saves.HasState(other);
 }
 
 QString LitReadFileIdent(const QString& document, const CLitIOManager& io) {

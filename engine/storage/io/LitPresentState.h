@@ -16,6 +16,10 @@ class XmlElement;
 /// way to the file beside the document, or where the author has chosen it, that holds the same
 /// state of the same document or a later one. Any other file is what it is.
 QString LitFindPresentState(CLitIOManager& io, const QString& reference, const QString& file);
+/// The same for a package that the document is about to be saved as: its links lead to what lies
+/// beside it from then on.
+QString LitFindStateToPack(CLitIOManager& io, const QString& package, const QString& reference,
+                           const QString& file);
 /// The same for whoever opens it: the document beside this one may also be loose files, which no
 /// package can take along, or be locked, and tell what it is only with its password.
 QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QString& file);
@@ -23,10 +27,14 @@ QString LitFindLinkedFile(CLitIOManager& io, const QString& reference, const QSt
 /// Packages from which one came to the document. A colleague may have gone on with what it links.
 QStringList LitListHandbooks(const CLitIOManager& io);
 
-/// The same for a document that isn't open, and notes the way to the file, if there is one. Nothing
-/// becomes its own.
-QString LitFindPresentState(const QString& document, const QString& reference, const QString& way,
-                            const QString& file, const QStringList& passwords);
+/// The same for a document that isn't open, and notes these ways to its chapters. Nothing becomes
+/// its own.
+QString LitFindPresentState(const QString& document, const QString& reference,
+                            const std::map<QString, QString>& ways, const QString& file,
+                            const QStringList& passwords);
+
+/// Also of packages whose linked documents lie beside them instead of inside.
+bool LitHaveSameContent(const QString& a, const QString& b);
 
 /// The document in that file has been in the state of the packed one.
 bool LitHasStateOf(const QString& file, const QString& packed, const CLitIOManager& io);

@@ -207,7 +207,7 @@ QString LitFindGeometry(const QString& documentPath) {
 bool LitIsFound(const CLitIOManager& io, const CLitURI& reference, std::int32_t kind) {
     if (reference.GetKind() == LIT_URI_LOCAL) {
         const QString path = reference.ToString().replace(u'\\', u'/');
-        if (LitRemoteFolders::Instance().Has(CLitIO::GetFolder(io.GetDocumentPath()),
+        if (LitRemoteFolders::Instance().Has(CLitIO::GetFolder(io.GetNamingPath()),
                                              reference.IsRelative() ? path
                                                                     : CLitIO::GetFileName(path)))
             return true;

@@ -35,6 +35,11 @@ CLitVersionHistory::CLitVersionHistory(const QString& version, std::int32_t save
     SetComment(comment);
 }
 
+bool CLitVersionHistory::IsProgram(const QString& user) {
+    return user.startsWith(u"trellane ") || user.startsWith(u"kavro ") ||
+           user.startsWith(u"Kavro Vornic ");
+}
+
 QString CLitVersionHistoryList::GetHistoryText() const {
     QStringList lines;
     for (auto entry = m_entries.rbegin(); entry != m_entries.rend(); ++entry) {
@@ -110,8 +115,11 @@ void CLitVersionHistoryList::WriteXml(const platform::XmlElement& parent) const 
     XmlSetAttribute(element, "Counter", m_nSaveCounter);
     XmlSetAttribute(element, "Current", m_currentVersion);
     XmlSetAttribute(element, "Previous", m_previousVersion);
-    for (const LitRef<CLitVersionHistory>& entry : m_entries)
-        entry->WriteXml(XmlAppendElement(element, "CLitVersionHistory"));
+    for (const LitRef<CLitVersionHistory>& entry : m_entries) {
+        const platform::XmlElement child = XmlAppendElement(element, "CLitVersionHistory");
+        if (!entry->m_cleaned.isEmpty()) XmlSetAttribute(child, "Cleaned", entry->m_cleaned);
+        entry->WriteXml(child);
+    }
 }
 
 void CLitVersionHistoryList::ReadXml(const platform::XmlElement& parent) {
@@ -124,5 +132,6 @@ void CLitVersionHistoryList::ReadXml(const platform::XmlElement& parent) {
     for (const platform::XmlElement& child : XmlSelectNodes(element, "CLitVersionHistory")) {
         m_entries.push_back(LitMake<CLitVersionHistory>());
         m_entries.back()->ReadXml(child);
+        m_entries.back()->m_cleaned = XmlGetAttribute(child, "Cleaned");
     }
 }

@@ -16,6 +16,9 @@ public:
 
     CLitVersionHistory* Clone() const override { return new CLitVersionHistory(*this); }
 
+    /// Notes, such as that the history was cleaned, have this name instead of a user's.
+    static bool IsProgram(const QString& user);
+
     LIT_DECLARE_SETTING(Text, VersionNumber)
     LIT_DECLARE_SETTING(Number, AutoSaveNumber)
     LIT_DECLARE_SETTING(Text, UserName)
@@ -23,6 +26,9 @@ public:
     LIT_DECLARE_SETTING(Text, Comment)
     QDateTime GetDateTime() const;
     void SetDateTime(const QDateTime& date);
+
+    /// Of the note that the history was cleaned, what tells whether the document has had a save.
+    QString m_cleaned;
 };
 
 /// The saves of a document, the oldest first.

@@ -4,6 +4,7 @@
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitPresentState.h"
+#include "engine/storage/io/LitVersionHistory.h"
 #include "engine/storage/package/LitEntryName.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
@@ -151,15 +152,6 @@ bool IsNamed(const Summary& summary, const QString& name) {
     });
 }
 
-/// What the package leads to with the reference, for which it has that file inside it. Its author
-/// may have gone on with that one since.
-QString FindPresent(const QString& package, const Summary& summary, const QString& reference,
-                    const QString& file, const QStringList& passwords) {
-    const auto way = summary.m_ways.find(reference);
-    return LitFindPresentState(
-        package, reference, way == summary.m_ways.end() ? QString() : way->second, file, passwords);
-}
-
 /// Of the packages in a folder, by their names: the files to which they lead, by their references.
 std::map<QString, Files> ReadList(const QString& folder) {
     const QString list = folder + u'/' + LIT_ENTRY_LINKED;
@@ -168,7 +160,7 @@ std::map<QString, Files> ReadList(const QString& folder) {
     // Elsewhere it is anybody's file.
     if (!QFileInfo::exists(list) || !CLitIO::FindWorkFolder(list) || !document.load(list))
         return links;
-    const QString package = QFileInfo(folder + u'/' + PACKAGE_OF_FOLDER).symLinkTarget();
+    const QString package = GetKey(LitGetPackageOfFolder(folder));
     std::optional<Files> beside;
     for (const platform::XmlElement& holder : document.documentElement().children("Package"))
         for (const platform::XmlElement& resource : holder.children("Resource")) {
@@ -222,6 +214,58 @@ const QString* FindBeside(const Files& beside, const QString& reference, const Q
     for (const QString& name : {reference, OF_ENTRY + entry})
         if (const auto file = beside.find(name); file != beside.end()) return &file->second;
     return nullptr;
+}
+
+/// How much may be unpacked of what is inside the package. What a stranger has made may grow
+/// without end.
+std::uint64_t GetRoom(const QString& package) {
+    // Packages are compressed already, and few are in others that are in others.
+    constexpr std::uint64_t LEVELS = 20, SMALL = 1 << 20;
+    return SMALL + LEVELS * std::uint64_t(QFileInfo(package).size());
+}
+
+struct Content {
+    Summary m_summary;
+    /// With which it was opened.
+    QString m_password;
+    /// What was unpacked.
+    QStringList m_entries;
+    /// The packages to which it leads, by its references: unpacked, or beside it.
+    Files m_files;
+    CLitVRKReader::Result m_result = CLitVRKReader::LIT_UNPACKED;
+};
+
+/// Unpacks the packages inside one into the folder, with the first of the passwords that opens it.
+/// What needs more room stays where it is.
+Content ReadContent(const QString& package, const QStringList& passwords, const Files& beside,
+                    const QString& folder, std::uint64_t& room) {
+    Content content;
+    content.m_summary = SummariseOpened(package, passwords, content.m_password);
+    const Summary& summary = content.m_summary;
+    // Others may have been put there by other programs, and mean something to these.
+    const auto isMeant = [&](const QString& name) {
+        return summary.m_hasList || IsNamed(summary, name);
+    };
+    if (summary.m_size <= room) {
+        room -= summary.m_size;
+        std::ranges::copy_if(summary.m_packages, std::back_inserter(content.m_entries), isMeant);
+        if (summary.m_hasList) content.m_entries << LIT_ENTRY_LINKED;
+    }
+    Files inside;
+    CLitIO::CreateFolder(folder, true);
+    for (const QString& name : content.m_entries) {
+        content.m_result = CLitVRKReader::UnpackEntry(package, name, folder, content.m_password,
+                                                      inside[name.toLower()]);
+        if (content.m_result != CLitVRKReader::LIT_UNPACKED) return content;
+    }
+    LitSetPackageOfFolder(folder, package);
+    for (const auto& [reference, entry] : summary.m_resources) {
+        const auto own = inside.find(entry);
+        const QString* const file =
+            own == inside.end() ? FindBeside(beside, reference, entry) : &own->second;
+        if (file && IsPackage(entry)) content.m_files[reference] = *file;
+    }
+    return content;
 }
 
 /// Writes a copy that lacks some entries and has others in addition, with the same password and
@@ -281,8 +325,6 @@ LitLinkedPackages::LitLinkedPackages(const QString& place, const QString& former
     if (!former.isEmpty()) m_present[{QDir::cleanPath(former), saves.m_ident}] = 0;
 }
 
-void LitLinkedPackages::SetUnpacked(const QString& package) { m_unpacked = GetKey(package); }
-
 void LitLinkedPackages::Add(const QString& known, const QString& entry, const QString& reference) {
     const std::size_t index = m_documents.size();
     const QString place = LitGetPlace(m_documents[0].m_place, reference);
@@ -294,7 +336,7 @@ void LitLinkedPackages::Add(const QString& known, const QString& entry, const QS
     if (!summary.m_state.isEmpty()) m_states[summary.m_state] = index;
     m_present[{place, summary.m_saves.m_ident}] = index;
     m_documents[index].m_saves = summary.m_saves;
-    AddRoom(package);
+    m_room += GetRoom(package);
 }
 
 /// Of two locked packages, the first one has a later state of a document inside it.
@@ -304,7 +346,7 @@ static bool HoldsLater(const QString& package, const QString& other) {
         const LitLinkedPackages::Saves& saves = mark.second;
         return std::ranges::any_of(others, [&](const auto& known) {
             return GetMarkedName(known.first) == GetMarkedName(mark.first) &&
-                   saves.HasState(known.second) && !known.second.HasState(saves);
+                   saves.IsLaterThan(known.second);
         });
     });
 }
@@ -322,18 +364,9 @@ QString LitLinkedPackages::FindLater(const QString& place, const QString& file) 
     const bool isKeptLocked = isOpen && !isLater && HoldsLater(packed->m_file, file);
     if (isKeptLocked) m_keptLocked.insert(CLitIO::GetFileName(place));
     const bool isPacked = isLater || isKeptLocked;
-    m_packed->AddHeld(isPacked ? packed->m_saves : known);
+    m_packed->AddHeld(place, isPacked ? packed->m_saves : known);
     return isPacked ? packed->m_file : file;
 }
-
-/// How much may be unpacked of what is inside the package.
-static std::uint64_t GetRoom(const QString& package) {
-    // Packages are compressed already, and few are in others that are in others.
-    constexpr std::uint64_t LEVELS = 20, SMALL = 1 << 20;
-    return SMALL + LEVELS * std::uint64_t(QFileInfo(package).size());
-}
-
-void LitLinkedPackages::AddRoom(const QString& package) { m_room += GetRoom(package); }
 
 void LitLinkedPackages::Open(std::size_t index, std::size_t bundle) {
     m_opened.insert(bundle);
@@ -372,11 +405,25 @@ std::size_t LitLinkedPackages::Find(const QString& package, const QString& place
     return known->second;
 }
 
+bool LitLinkedPackages::Saves::SharesSave(const Saves& other) const {
+    return std::ranges::any_of(other.m_all, [this](const auto& save) {
+        const auto own = m_all.find(save.first);
+        return own != m_all.end() && LitIsSameSave(own->second, save.second);
+    });
+}
+
 bool LitLinkedPackages::Saves::HasState(const Saves& other) const {
-    if (m_ident != other.m_ident || m_all.empty() || other.m_all.empty()) return false;
+    if (m_all.empty() || other.m_all.empty()) return false;
     const auto& [number, save] = *other.m_all.rbegin();
-    const auto own = m_all.find(number);
-    return own == m_all.end() ? number < m_all.rbegin()->first : LitIsSameSave(own->second, save);
+    // Of what lies inside a locked package only the last save is known.
+    if (m_all.size() == 1 && number < m_all.begin()->first) return m_ident == other.m_ident;
+    const auto has = [&](const std::map<int, QString>& saves) {
+        const auto own = saves.find(number);
+        return own != saves.end() && LitIsSameSave(own->second, save);
+    };
+    // What former versions have exported from CAD gets its identifier with the next save or export,
+    // which keeps the note of the first.
+    return (m_ident == other.m_ident || other.m_ident.isEmpty()) && (has(m_all) || has(m_cleaned));
 }
 
 bool LitLinkedPackages::IsEdition(std::size_t index) const {
@@ -401,50 +448,38 @@ bool LitLinkedPackages::IsEdition(std::size_t index) const {
 static QString MakePresent(const QString& package, const Files& beside,
                            const QStringList& passwords, const QString& folder,
                            LitPackedDocuments* packed) {
-    QString password;
-    const Summary summary = SummariseOpened(package, passwords, password);
+    if (folder.isEmpty()) return {};
+    std::uint64_t room = GetRoom(package);
+    const Content content =
+        ReadContent(package, passwords, beside, folder + QStringLiteral("/inside"), room);
+    const Summary& summary = content.m_summary;
+    const QString& password = content.m_password;
     // What it had in common with the package in which it came lies beside it, wherever that goes.
     const auto isOfEntry = [](const auto& link) { return link.first.startsWith(OF_ENTRY); };
     if (summary.m_bLocked) return std::ranges::all_of(beside, isOfEntry) ? package : QString();
+    if (content.m_result != CLitVRKReader::LIT_UNPACKED) return {};
     // Without its own, packages with several passwords that lead to each other come to an end.
     QStringList others = passwords;
     others.removeAll(password);
     LitLinkedPackages linked(package, package, summary.m_saves, summary.m_state, password, others,
                              packed);
     const QString target = folder + u'/' + CLitIO::GetFileName(package);
-    const QString unpacked = folder + QStringLiteral("/inside");
-    if (folder.isEmpty() || !CLitIO::CreateFolder(unpacked, true)) return {};
     std::set<QString> names = GetReservedEntryNames(), added;
-    // The list of those that are still inside it tells nothing of the others: all are put together
-    // anew.
-    QStringList inside;
     for (const QString& name : summary.m_packages)
-        if (summary.m_hasList || IsNamed(summary, name))
-            inside << name;
-        else
-            names.insert(name.toLower());
-    if (summary.m_hasList) inside << LIT_ENTRY_LINKED;
-    for (const QString& name : inside)
-        if (QString file; CLitVRKReader::UnpackEntry(package, name, unpacked, password, file) !=
-                          CLitVRKReader::LIT_UNPACKED)
-            return {};
-    LitSetPackageOfFolder(unpacked, package);
-    for (const auto& [reference, entry] : summary.m_resources) {
-        const auto own = std::ranges::find_if(inside, [&entry](const QString& name) {
-            return name.compare(entry, Qt::CaseInsensitive) == 0;
-        });
-        const QString* const other = FindBeside(beside, reference, entry);
-        if (own == inside.end() && !other) continue;
+        if (!content.m_entries.contains(name)) names.insert(name.toLower());
+    for (const auto& [reference, file] : content.m_files) {
+        const QString& entry = summary.m_resources.at(reference);
         // Several references may name one file.
-        if (!IsPackage(entry) || names.contains(entry) || !added.insert(entry).second) continue;
-        const QString file = own == inside.end() ? *other : unpacked + u'/' + *own;
+        if (names.contains(entry) || !added.insert(entry).second) continue;
         if (!QFileInfo(file).isFile()) return {};
-        linked.Add(FindPresent(package, summary, reference, file, passwords), entry, reference);
+        linked.Add(LitFindPresentState(package, reference, summary.m_ways, file, passwords), entry,
+                   reference);
     }
     if (added.empty()) return package;
     names.merge(added);
     const std::optional<Files> files = linked.Finish(names);
-    if (!files || !WriteChanged(target, package, inside, *files, password, linked.WriteMarks())) {
+    if (!files ||
+        !WriteChanged(target, package, content.m_entries, *files, password, linked.WriteMarks())) {
         CLitXmlLog::Instance().WriteMessage("*** ERROR *** completing " + package);
         return {};
     }
@@ -455,8 +490,11 @@ static QString MakePresent(const QString& package, const Files& beside,
 void LitLinkedPackages::Explore(std::size_t index) {
     // The list grows meanwhile.
     const Document document = m_documents[index];
-    const Summary summary = Summarise(document.m_file, m_password);
     const Files& beside = ListBeside(m_lists, document.m_file);
+    const QString folder = MakeFolder();
+    const Content content =
+        ReadContent(document.m_file, QStringList(m_password), beside, folder, m_room);
+    const Summary& summary = content.m_summary;
     if (summary.m_bLocked) {
         m_documents[index].m_beside = &beside;
         // What has left it with a package of the same password goes back into it.
@@ -465,57 +503,32 @@ void LitLinkedPackages::Explore(std::size_t index) {
         return;
     }
     if (IsEdition(index) && beside.empty()) return;
-    Files inside;
-    for (const QString& name : summary.m_packages)
-        inside[name.toLower()] = name;
-    // Others may have been put there by other programs, and mean something to these.
-    const bool isKnown = std::ranges::all_of(summary.m_packages, [&](const QString& name) {
-        return IsNamed(summary, name) || (summary.m_hasList && name.startsWith(HIDDEN));
-    });
-    QStringList entries = summary.m_packages;
-    if (summary.m_hasList) entries << LIT_ENTRY_LINKED;
-    const QString folder =
-        isKnown && !inside.empty() ? Unpack(document.m_file, entries, summary.m_size) : QString();
-    if (!folder.isEmpty()) m_documents[index].m_separated = entries;
+    if (content.m_result == CLitVRKReader::LIT_UNPACKED)
+        m_documents[index].m_separated = content.m_entries;
 
     const QStringList passwords = QStringList(m_password) + m_otherPasswords;
-    for (const auto& [reference, entry] : summary.m_resources) {
-        QString file;
-        if (const auto name = inside.find(entry); name != inside.end()) {
-            if (!folder.isEmpty()) file = folder + u'/' + name->second;
-        } else if (const QString* const other = FindBeside(beside, reference, entry);
-                   other && IsPackage(entry)) {
-            file = *other;
-            if (index <= m_nLinked) m_opened.insert(index);
-        }
-        if (file.isEmpty()) continue;
-        if (GetKey(file) == m_unpacked) {
+    for (const auto& [reference, file] : content.m_files) {
+        if (index <= m_nLinked && CLitIO::GetFolder(file) != folder) m_opened.insert(index);
+        const auto known = m_known.find(GetKey(file));
+        if (known != m_known.end() && known->second == 0) {
             m_documents[index].m_links[reference] = 0;
             continue;
         }
-        if (!m_known.contains(GetKey(file)) && !QFileInfo(file).isFile()) {
+        if (known == m_known.end() && !QFileInfo(file).isFile()) {
             CLitXmlLog::Instance().WriteMessage("*** WARNING *** : Can't read resource file : " +
                                                 reference);
             continue;
         }
-        // What came in a package is looked for beside that, by its name.
-        const QString name = CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
         const QString place = LitGetPlace(document.m_place, reference);
-        const QString present = FindLater(
-            place, document.m_package.isEmpty()
-                       ? FindPresent(document.m_file, summary, reference, file, passwords)
-                       : LitFindPresentState(document.m_package, name, {}, file, passwords));
-        const std::size_t count = m_documents.size();
+        const QString present =
+            FindLater(place, LitFindPresentState(document.m_file, reference, summary.m_ways, file,
+                                                 passwords));
         const std::size_t linked = Find(present, place, index);
-        if (linked == count && present == file)
-            m_documents[linked].m_package = document.m_package.isEmpty()
-                                                ? CLitIO::FindUnpackedDocument(document.m_file)
-                                                : document.m_package;
         m_documents[index].m_links[reference] = linked;
         if (present == file) continue;
-        AddRoom(present);
+        m_room += GetRoom(present);
         // What was made from the document may have been packed without what it leads to.
-        const bool isDoubtful = summary.m_waysBack.contains(entry) &&
+        const bool isDoubtful = summary.m_waysBack.contains(summary.m_resources.at(reference)) &&
                                 m_documents[linked].m_saves.m_ident == summary.m_saves.m_ident;
         if (isDoubtful || m_documents[linked].m_bundle != document.m_bundle ||
             !LitReadPackageSaves(file, passwords).HasState(m_documents[linked].m_saves))
@@ -558,7 +571,7 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
         // What has changed deeper inside can only be told.
         if (const auto deeper = around.find(entry); deeper != around.end()) {
             const Saves present = LitReadPackageSaves(deeper->second, m_otherPasswords);
-            hasChangedInside |= present.HasState(saves) && !saves.HasState(present);
+            hasChangedInside |= present.IsLaterThan(saves);
         }
         if (!IsEntryName(entry)) continue;
         const bool isInside = contents.contains(entry.toLower());
@@ -588,7 +601,7 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
         else if (isInside && isThere && CLitVRKReader::IsEncrypted(place))
             m_documents[index].m_links[reference] = Find(place, named, index);
         else {
-            m_documents[index].m_isOutdated |= isInside && isThere && !saves.HasState(present);
+            m_documents[index].m_isOutdated |= isInside && present.IsLaterThan(saves);
             continue;
         }
         if (isInside) m_documents[index].m_separated << entry;
@@ -599,21 +612,6 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
         std::ranges::count_if(contents, isPackage) > m_documents[index].m_separated.size();
     m_documents[index].m_isOutdated |= hasOthers && hasChangedInside;
     return !hasOthers;
-}
-
-QString LitLinkedPackages::Unpack(const QString& package, const QStringList& entries,
-                                  std::uint64_t size) {
-    const QString folder = size <= m_room ? MakeFolder() : QString();
-    if (folder.isEmpty()) return {};
-    m_room -= size;
-    QString file;
-    const auto unpack = [&](const QString& entry) {
-        return CLitVRKReader::UnpackEntry(package, entry, folder, m_password, file) ==
-               CLitVRKReader::LIT_UNPACKED;
-    };
-    if (!std::ranges::all_of(entries, unpack)) return {};
-    LitSetPackageOfFolder(folder, package);
-    return folder;
 }
 
 std::optional<QString> LitLinkedPackages::Separate(const Document& document) {
@@ -711,37 +709,26 @@ public:
         : m_folder(folder), m_passwords(passwords), m_documents(documents), m_room(room) {}
 
     /// `password` is that of the locked package around it; none for one that the user has himself.
-    void Read(const QString& package, const QString& place, const QString* password) {
-        if (!m_known.insert(GetKey(package)).second) return;
-        QString own;
-        const Summary summary = SummariseOpened(package, m_passwords, own);
+    /// False when there is no room.
+    bool Read(const QString& package, const QString& place, const QString* password) {
+        if (!m_known.insert(GetKey(package)).second) return true;
+        const Content content =
+            ReadContent(package, m_passwords, ListBeside(m_lists, package),
+                        m_folder + u'/' + QString::number(m_known.size()), m_room);
+        const QString& own = content.m_password;
         const QString locked = !password ? QString() : own.isEmpty() ? *password : own;
-        if (summary.m_bLocked || summary.m_size > m_room) return;
-        m_room -= summary.m_size;
-        QStringList entries = summary.m_packages;
-        if (summary.m_hasList) entries << LIT_ENTRY_LINKED;
-        const QString folder = m_folder + u'/' + QString::number(m_known.size());
-        if (!entries.isEmpty() && !CLitIO::CreateFolder(folder)) return;
-        Files inside;
-        for (const QString& name : entries)
-            if (CLitVRKReader::UnpackEntry(package, name, folder, own, inside[name.toLower()]) !=
-                CLitVRKReader::LIT_UNPACKED)
-                return;
-        LitSetPackageOfFolder(folder, package);
-        const Files beside = ListBeside(m_lists, package);
-        for (const auto& [reference, entry] : summary.m_resources) {
-            const auto name = inside.find(entry);
-            const QString* const file =
-                name != inside.end() ? &name->second : FindBeside(beside, reference, entry);
+        bool isWhole = content.m_result != CLitVRKReader::LIT_NO_ROOM;
+        for (const auto& [reference, file] : content.m_files) {
             // They may lead back to the one that holds them.
-            if (!file || !IsPackage(*file) || !LitIsPassingFile(*file)) continue;
+            if (!LitIsPassingFile(file)) continue;
             const QString where = LitGetPlace(place, reference);
-            const LitLinkedPackages::Saves saves = LitReadPackageSaves(*file, m_passwords);
+            const LitLinkedPackages::Saves saves = LitReadPackageSaves(file, m_passwords);
             LitPackedDocuments::Document& known = m_documents[{where, saves.m_ident}];
             if (known.m_file.isEmpty() || !known.m_saves.HasState(saves))
-                known = {*file, saves, locked};
-            Read(*file, where, &locked);
+                known = {file, saves, locked};
+            isWhole &= Read(file, where, &locked);
         }
+        return isWhole;
     }
 
 private:
@@ -777,9 +764,9 @@ void LitPackedDocuments::Read(const QString& package, Documents& documents) {
     const LitLinkedPackages::Saves saves = LitReadPackageSaves(package, m_passwords);
     documents = {{{QDir::cleanPath(package), saves.m_ident}, {package, saves, {}}}};
     m_folders.push_back(CLitIO::CreateWorkFolder(package));
-    if (m_folders.back())
-        PackageReader(*m_folders.back(), m_passwords, documents, GetRoom(package))
-            .Read(package, QDir::cleanPath(package), nullptr);
+    m_isWhole &= m_folders.back() &&
+                 PackageReader(*m_folders.back(), m_passwords, documents, GetRoom(package))
+                     .Read(package, QDir::cleanPath(package), nullptr);
 }
 
 LitPackedDocuments::Documents& LitPackedDocuments::List(const QString& package) {
@@ -794,9 +781,9 @@ LitPackedDocuments::Documents& LitPackedDocuments::List(const QString& package) 
     const std::size_t passwords = qHash(m_passwords);
     const QDateTime time = QFileInfo(package).lastModified();
     if (known.m_time != time || known.m_passwords != passwords) {
-        known.m_time = time;
-        known.m_passwords = passwords;
         Read(package, known.m_documents);
+        known.m_time = m_isWhole ? time : QDateTime();
+        known.m_passwords = passwords;
     }
     return known.m_documents;
 }
@@ -820,8 +807,7 @@ LitPackedDocuments::Find(const QString& place, const LitLinkedPackages::Saves& s
         const Documents& documents = List(package);
         const auto packed = documents.find(key);
         if (packed == documents.end()) continue;
-        const LitLinkedPackages::Saves& present = packed->second.m_saves;
-        const bool isMeant = isAny || (present.HasState(saves) && !saves.HasState(present));
+        const bool isMeant = isAny || packed->second.m_saves.IsLaterThan(saves);
         if (!isMeant || HasOtherEdition(documents)) continue;
         const Document* const document = Unpack(package, key);
         if (document && (!latest || document->m_saves.HasState(latest->m_saves))) latest = document;
@@ -853,23 +839,19 @@ static bool KeepCopy(const QString& package, const QString& path, const QString&
     return false;
 }
 
-/// The document has gone on from the packed one, or is still the same. One that somebody has made
-/// from it, and that lies beside it in the package, is another one.
-static bool StandsFor(const LitLinkedPackages::Saves& saves,
-                      const LitPackedDocuments::Documents::value_type& packed,
-                      const LitPackedDocuments::Documents& documents) {
+/// The document is still the same as the packed one, or has gone on from it under its name. With
+/// another name it is what somebody has made from it.
+static bool StandsFor(const QString& place, const LitLinkedPackages::Saves& saves,
+                      const LitPackedDocuments::Documents::value_type& packed) {
     const LitLinkedPackages::Saves& former = packed.second.m_saves;
-    return saves.HasState(former) && std::ranges::none_of(documents, [&](const auto& other) {
-               const LitLinkedPackages::Saves& made = other.second.m_saves;
-               return CLitIO::GetFileName(other.first.first) !=
-                          CLitIO::GetFileName(packed.first.first) &&
-                      saves.HasState(made) && made.HasState(former) && !former.HasState(made);
-           });
+    return saves.HasState(former) &&
+           (LitGetDocumentName(place) == LitGetDocumentName(packed.first.first) ||
+            former.HasState(saves));
 }
 
 void LitPackedDocuments::AddHeld(const QString& file) {
     for (const auto& [key, document] : List(file))
-        m_held.push_back(document.m_saves);
+        AddHeld(key.first, document.m_saves);
 }
 
 std::optional<QStringList> LitPackedDocuments::KeepLeftOut(const QString& target,
@@ -882,18 +864,23 @@ std::optional<QStringList> LitPackedDocuments::KeepLeftOut(const QString& target
     const QString folder = CLitIO::GetFolder(target) + u'/';
     std::set<QString> used;
     QStringList names;
+    const auto giveUp = [&]() -> std::optional<QStringList> {
+        for (const QString& kept : names)
+            QFile::remove(folder + kept);
+        return {};
+    };
     for (const QString& package : packages) {
         if (!IsPackage(package) || !IsExistingFile(package)) continue;
         // Unpacking may make a new list.
-        const Documents documents = List(package);
-        Documents left = documents;
+        Documents left = List(package);
+        if (!m_isWhole) return giveUp();
         const auto isHeld = [&](const auto& packed) {
             return packed.second.m_saves.m_all.empty() || packed.second.m_file == package ||
-                   std::ranges::any_of(m_held, [&](const LitLinkedPackages::Saves& saves) {
-                       return StandsFor(saves, packed, documents);
+                   std::ranges::any_of(m_held, [&](const auto& held) {
+                       return StandsFor(held.first, held.second, packed);
                    });
         };
-        m_held.push_back(LitReadPackageSaves(package, m_passwords));
+        AddHeld(package, LitReadPackageSaves(package, m_passwords));
         if (std::erase_if(left, isHeld); left.empty()) continue;
 
         std::set<QString> files;
@@ -906,7 +893,7 @@ std::optional<QStringList> LitPackedDocuments::KeepLeftOut(const QString& target
             if (!IsPackage(file) || packages.contains(file)) continue;
             const LitLinkedPackages::Saves saves = LitReadPackageSaves(file, m_passwords);
             if (std::ranges::any_of(
-                    left, [&](const auto& packed) { return StandsFor(saves, packed, documents); }))
+                    left, [&](const auto& packed) { return StandsFor(file, saves, packed); }))
                 AddHeld(file);
         }
         std::erase_if(left, isHeld);
@@ -936,11 +923,7 @@ std::optional<QStringList> LitPackedDocuments::KeepLeftOut(const QString& target
                 name = MakeEntryName(title + u'.' + GetPackageExtension(), used);
             while (QFileInfo::exists(folder + name));
             const QString& own = packed->second.m_password;
-            if (!KeepCopy(file, folder + name, own.isEmpty() ? password : own)) {
-                for (const QString& kept : names)
-                    QFile::remove(folder + kept);
-                return {};
-            }
+            if (!KeepCopy(file, folder + name, own.isEmpty() ? password : own)) return giveUp();
             names << name;
             AddHeld(file);
         }
@@ -967,18 +950,31 @@ bool LitIsSameSave(const QString& save, const QString& other) {
            ((IsMark(save) || IsMark(other)) && LitGetSaveMark(save) == LitGetSaveMark(other));
 }
 
-QByteArray LitLinkedPackages::WriteMarks() const {
+/// Numbers and marks in turn.
+static QStringList ListMarks(const LitLinkedPackages::Saves& saves) {
     // The comment of an archive is short. The first save is that of all copies.
     constexpr std::size_t LAST = 1000;
+    std::map<int, QString> all = saves.m_all;
+    all.insert(saves.m_cleaned.begin(), saves.m_cleaned.end());
+    QStringList marks;
+    std::size_t left = all.size();
+    for (const auto& [number, save] : all)
+        if (left-- <= LAST || marks.isEmpty())
+            marks << QString::number(number) << LitGetSaveMark(save);
+    return marks;
+}
+
+QString LitMarkSaves(const CLitVersionHistoryList& history) {
+    platform::XmlDocument document;
+    history.WriteXml(document.root().appendElement("Document"));
+    return ListMarks(LitReadSaves(document.toUtf8())).join(u' ');
+}
+
+QByteArray LitLinkedPackages::WriteMarks() const {
     constexpr qsizetype LONGEST = 60'000;
     const Saves& own = m_documents[0].m_saves;
     if (own.m_ident.isEmpty() || own.m_all.empty()) return {};
-    QStringList lines{own.m_ident};
-    std::size_t left = own.m_all.size();
-    for (const auto& [number, save] : own.m_all)
-        if (left-- <= LAST || lines.size() == 1)
-            lines << QString::number(number) << LitGetSaveMark(save);
-    QByteArray text = lines.join(u'\n').toUtf8();
+    QByteArray text = (own.m_ident + u'\n' + ListMarks(own).join(u'\n')).toUtf8();
     std::set<QString> names;
     for (const Document& document : std::span(m_documents).subspan(1)) {
         const QString name = document.m_entry.isEmpty()
@@ -1005,6 +1001,19 @@ QStringList LitLinkedPackages::ListOutdated() const {
     return QStringList(names.begin(), names.end());
 }
 
+QStringList LitLinkedPackages::ListParted() const {
+    const QString folder = CLitIO::GetFolder(m_documents[0].m_place) + u'/';
+    const QStringList passwords = QStringList(m_password) + m_otherPasswords;
+    std::set<QString> names;
+    for (const Document& document : std::span(m_documents).subspan(1)) {
+        const QString name = CLitIO::GetFileName(document.m_place);
+        if (!m_known.contains(GetKey(folder + name)) &&
+            LitReadPackageSaves(folder + name, passwords).HasPartedFrom(document.m_saves))
+            names.insert(name);
+    }
+    return QStringList(names.begin(), names.end());
+}
+
 LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml) {
     QXmlStreamReader reader(xml);
     LitLinkedPackages::Saves saves;
@@ -1022,7 +1031,14 @@ LitLinkedPackages::Saves LitReadSaves(const QByteArray& xml) {
         if (reader.isEndElement() && isSave) saves.m_all.emplace(number, save);
         if (!reader.isStartElement()) continue;
         isHistory |= name == u"VersionHistory";
-        if (isSave) save.clear();
+        if (isSave) {
+            save.clear();
+            const QStringList marks =
+                reader.attributes().value(QLatin1String("Cleaned")).toString().split(u' ');
+            for (qsizetype i = 0; i + 1 < marks.size(); i += 2)
+                saves.m_cleaned.emplace(marks[i].toInt(), marks[i + 1]);
+            continue;
+        }
         if (isHistory && name == u"AutoSaveNumber")
             number = reader.attributes().value(QLatin1String("Value")).toInt();
         for (const QXmlStreamAttribute& attribute : reader.attributes())
@@ -1058,9 +1074,19 @@ QString LitGetDocumentName(const QString& path) {
     return name.startsWith(HIDDEN) && CLitIO::FindWorkFolder(path) ? name.mid(1) : name;
 }
 
+QString LitGetPackageOfFolder(const QString& folder) {
+    return QFileInfo(folder + u'/' + PACKAGE_OF_FOLDER).symLinkTarget();
+}
+
 void LitSetPackageOfFolder(const QString& folder, const QString& package) {
-    if (QFileInfo::exists(folder + u'/' + LIT_ENTRY_LINKED))
-        QFile::link(GetKey(package), folder + u'/' + PACKAGE_OF_FOLDER);
+    QFile::link(QFileInfo(ToSystemPath(package)).absoluteFilePath(),
+                folder + u'/' + PACKAGE_OF_FOLDER);
+}
+
+void LitMovePackageOfFolder(const QString& folder, const QString& former, const QString& package) {
+    if (LitGetPackageOfFolder(folder) == QFileInfo(ToSystemPath(former)).absoluteFilePath() &&
+        QFile::remove(folder + u'/' + PACKAGE_OF_FOLDER))
+        LitSetPackageOfFolder(folder, package);
 }
 
 Files LitListBeside(const QString& package, const QString& folder) {

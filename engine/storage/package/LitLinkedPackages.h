@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+class CLitVersionHistoryList;
 class LitPackedDocuments;
 
 /// Documents take along the packages to which they lead, each with those to which it leads itself.
@@ -36,13 +37,28 @@ public:
     struct Saves {
         /// Documents keep it when they are saved under another name.
         QString m_ident;
-        /// When and by whom it was saved, by the numbers of the saves. People may clean the
-        /// history: then only the first ones and the last ones are there. Of a locked package they
-        /// may be the marks alone.
+        /// When and by whom it was saved, by the numbers of the saves. Of a locked package they may
+        /// be the marks alone.
         std::map<int, QString> m_all;
+        /// The marks of those that people have cleaned from the history. They prove nothing about
+        /// whoever made the document: anybody can try some.
+        std::map<int, QString> m_cleaned = {};
 
-        /// The document has been in the state of the other one.
+        /// Both know of one. A stranger can name any file of this computer, but not tell when it
+        /// was saved.
+        bool SharesSave(const Saves& other) const;
+        /// The document has been in the state of the other one. In doubt it hasn't: what it has not
+        /// would be lost.
         bool HasState(const Saves& other) const;
+        /// It has gone on since.
+        bool IsLaterThan(const Saves& other) const {
+            return HasState(other) && !other.HasState(*this);
+        }
+        /// Both have gone on, each by itself.
+        bool HasPartedFrom(const Saves& other) const {
+            return m_ident == other.m_ident && SharesSave(other) && !HasState(other) &&
+                   !other.HasState(*this);
+        }
         bool HasMarksAlone() const;
     };
 
@@ -54,9 +70,6 @@ public:
                       const QString& state, const QString& password, const QStringList& others,
                       LitPackedDocuments* packed);
 
-    /// The document's files came out of that package: where they lead back to it, they mean the
-    /// document, whatever that is called by now.
-    void SetUnpacked(const QString& package);
     /// Linked by the document itself, and to be called `entry`.
     void Add(const QString& package, const QString& entry, const QString& reference);
     /// All that the new package is to hold, with the list. `names` has those that are taken, in
@@ -68,6 +81,9 @@ public:
     QByteArray WriteMarks() const;
     /// Names of locked packages that hold others as they were, and whose passwords aren't known.
     QStringList ListOutdated() const;
+    /// Files beside the new package that have changes of their own, and aren't in it: it holds
+    /// others of these documents.
+    QStringList ListParted() const;
 
 private:
     struct Document {
@@ -77,8 +93,6 @@ private:
         QString m_entry = {};
         /// The linked package in which it came.
         std::size_t m_bundle = 0;
-        /// Of what was unpacked here, the package that the user has. Empty for others.
-        QString m_package = {};
         /// From its references.
         std::map<QString, std::size_t> m_links = {};
         Saves m_saves = {};
@@ -92,8 +106,6 @@ private:
     void AddFormerPlaces();
     /// The document at that place, of which this is the state that is known.
     QString FindLater(const QString& place, const QString& file);
-    /// For what is inside a package that the user has.
-    void AddRoom(const QString& package);
     /// The document is to lie beside the linked package that leads to it.
     void Open(std::size_t index, std::size_t bundle);
     void Explore(std::size_t index);
@@ -104,7 +116,6 @@ private:
     bool PutTogether(std::size_t index);
     /// An earlier state of one of these documents that was kept in a folder of its own.
     bool IsEdition(std::size_t index) const;
-    QString Unpack(const QString& package, const QStringList& entries, std::uint64_t size);
     /// `holder` leads to it.
     std::size_t Find(const QString& package, const QString& place, std::size_t holder);
     std::optional<QString> Separate(const Document& document);
@@ -114,7 +125,6 @@ private:
     std::vector<Document> m_documents;
     /// The package from which the document itself was read.
     const QString m_former;
-    QString m_unpacked;
     const QString m_password;
     const QStringList m_otherPasswords;
     LitPackedDocuments* const m_packed;
@@ -130,7 +140,7 @@ private:
     std::set<std::size_t> m_opened;
     std::size_t m_nLinked = 0;
     Lists m_lists;
-    /// Bytes that may still be unpacked. What a stranger has made may grow without end.
+    /// Bytes that may still be unpacked from the packages that the user has.
     std::uint64_t m_room = 0;
     std::shared_ptr<const QString> m_folder;
     int m_nFolders = 0;
@@ -156,14 +166,18 @@ public:
     /// Null unless somebody has gone on with the document since that state, or it may be any. The
     /// file stays as long as this object.
     const Document* Find(const QString& place, const LitLinkedPackages::Saves& saves, bool isAny);
-    /// The new package has a document in this state.
-    void AddHeld(const LitLinkedPackages::Saves& saves) { m_held.push_back(saves); }
+    /// The new package has a document in this state, which its author has at that place.
+    void AddHeld(const QString& place, const LitLinkedPackages::Saves& saves) {
+        m_held.emplace_back(place, saves);
+    }
     /// When the document is saved: what these packages, from which it came or which it replaces,
     /// hold of others, and neither the new one nor any file beside it has, stays beside it. `held`
     /// are packages that the saved document has. Locked, if there is a password. The names of the
     /// files; nothing when one can't be written.
     std::optional<QStringList> KeepLeftOut(const QString& target, const QStringList& packages,
                                            const QStringList& held, const QString& password);
+    /// There was room in the work folder for all that the packages hold.
+    bool IsWhole() const { return m_isWhole; }
 
 private:
     /// What the package holds. Some of the files may be gone.
@@ -178,7 +192,8 @@ private:
     const QString m_document;
     const QStringList m_packages, m_passwords;
     const LitLinkedPackages::Saves m_saves;
-    std::vector<LitLinkedPackages::Saves> m_held;
+    std::vector<std::pair<QString, LitLinkedPackages::Saves>> m_held;
+    bool m_isWhole = true;
     std::vector<std::shared_ptr<const QString>> m_folders;
 };
 
@@ -188,6 +203,8 @@ QString LitGetPlace(const QString& document, const QString& reference);
 /// Tells a save from others of the same document. Too short to find out when it was made and by
 /// whom: whoever knows that counts as the author of both documents.
 QString LitGetSaveMark(const QString& save);
+/// What a history goes on telling when it is cleaned: the numbers and marks of its saves.
+QString LitMarkSaves(const CLitVersionHistoryList& history);
 /// Either may be the mark alone.
 bool LitIsSameSave(const QString& save, const QString& other);
 /// From the beginning of a document.
@@ -205,7 +222,12 @@ QString LitGetPackageState(const QString& package);
 QString LitGetDocumentName(const QString& path);
 
 /// The package was unpacked into the folder: those inside it may lead to it.
+/// @{
+QString LitGetPackageOfFolder(const QString& folder);
 void LitSetPackageOfFolder(const QString& folder, const QString& package);
+/// The former one, if it was that, is the other one now.
+void LitMovePackageOfFolder(const QString& folder, const QString& former, const QString& package);
+/// @}
 /// The files to which a package leads without having them inside it, by its references. It was
 /// unpacked into the folder.
 LitLinkedPackages::Files LitListBeside(const QString& package, const QString& folder);

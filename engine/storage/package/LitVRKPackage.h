@@ -1,10 +1,11 @@
 #pragma once
 
+#include "engine/storage/io/LitMayReplace.h"
+
 #include <QString>
 #include <QStringList>
 
 #include <cstdint>
-#include <functional>
 #include <future>
 #include <map>
 #include <utility>
@@ -39,14 +40,14 @@ public:
     void SetKnownPasswords(const QStringList& passwords) { m_knownPasswords = passwords; }
     /// A picture of the document, left out of encrypted packages; empty for none.
     void SetPicture(const QString& path) { m_picture = path; }
-    /// The file from which the document was read: linked documents may lead back to it.
+    /// Where the document lies so far: linked documents may lead back to it.
     void SetDocument(const QString& path) { m_document = path; }
-    /// Where it lies now, as the new package is about to take its place; empty for a copy.
+    /// The same, if the new package is about to take its place; empty for a copy.
     void SetSaved(const QString& path) { m_saved = path; }
     /// Packages that have led to the document. They may hold later states of what it links.
     void SetHandbooks(const QStringList& packages) { m_handbooks = packages; }
     /// Has the last word when everything is written: false keeps the old package.
-    void SetMayReplace(std::function<bool()> mayReplace) { m_mayReplace = std::move(mayReplace); }
+    void SetMayReplace(LitMayReplace mayReplace) { m_mayReplace = std::move(mayReplace); }
 
     /// Replaces the package as a whole; after a failure the old one stands as it was. Resources
     /// that don't exist are left out. With `deleteSources` the geometry and XML files go
@@ -57,8 +58,12 @@ public:
     const std::map<QString, QString>& GetEntries() const { return m_entries; }
     /// LitLinkedPackages::ListOutdated of that package.
     const QStringList& GetOutdated() const { return m_outdated; }
+    /// LitLinkedPackages::ListParted.
+    const QStringList& GetParted() const { return m_parted; }
     /// LitPackedDocuments::KeepLeftOut of the former packages.
     const QStringList& GetLeftOut() const { return m_leftOut; }
+    /// LitPackedDocuments::IsWhole of the same.
+    bool HasRoom() const { return m_hasRoom; }
 
 private:
     QString m_password;
@@ -67,10 +72,12 @@ private:
     QString m_picture;
     QString m_document;
     QString m_saved;
-    std::function<bool()> m_mayReplace;
+    LitMayReplace m_mayReplace;
     std::map<QString, QString> m_entries;
     QStringList m_outdated;
+    QStringList m_parted;
     QStringList m_leftOut;
+    bool m_hasRoom = true;
 };
 
 /// Unpacks packages. Nothing that a package names leaves the folder that it is unpacked into.

@@ -3,6 +3,7 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileReplace.h"
+#include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/storage/package/LitArchiveFile.h"
@@ -131,11 +132,8 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     const QByteArray start =
         document.open(QFile::ReadOnly) ? document.read(LIT_START_OF_DOCUMENT) : QByteArray();
     LitPackedDocuments packed(m_document, QStringList(m_document) + m_handbooks, m_knownPasswords);
-    // After a save under another name, the file that was opened may be a chapter.
-    const QString former = IsExistingFile(m_saved) ? m_saved : m_document;
-    LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), former,
+    LitLinkedPackages linked(QFileInfo(ToSystemPath(package)).absoluteFilePath(), m_document,
                              LitReadSaves(start), {}, m_password, m_knownPasswords, &packed);
-    linked.SetUnpacked(m_document);
     std::vector<std::unique_ptr<QTemporaryFile>> drawings;
     bool isWritten = false;
     m_entries.clear();
@@ -189,6 +187,7 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
             const auto packages = linked.Finish(used);
             isWritten &= packages.has_value();
             m_outdated = linked.ListOutdated();
+            m_parted = linked.ListParted();
             for (const auto& [entry, file] : packages.value_or(LitLinkedPackages::Files()))
                 isWritten &= archive.AddFile(entry, file);
             for (const auto& [file, entry] : entries) {
@@ -213,9 +212,13 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
         isWritten = false;
     }
     std::optional<QStringList> leftOut;
-    if (isWritten && (!m_mayReplace || m_mayReplace()))
+    std::optional<LitFileSet> turn;
+    if (isWritten) turn.emplace(target);
+    const auto askMeanwhile = [&turn](const auto& ask) { return turn->AskMeanwhile(ask); };
+    if (isWritten && (!m_mayReplace || m_mayReplace(askMeanwhile)))
         leftOut = packed.KeepLeftOut(target, {m_saved, target}, {newPackage}, m_password);
     m_leftOut = leftOut.value_or(QStringList());
+    m_hasRoom = packed.IsWhole();
     isWritten = leftOut && ReplaceFile(newPackage, target);
 
     QFile::remove(list);

@@ -152,7 +152,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
         io->m_record = hasGeometry ? geometry.GetRecord() : LitDocumentRecord();
     // A document around this one hasn't taken all of its geometry yet.
     if (errors.IsOutermost()) server->PurgeGeometry();
-    if (context.m_bGeometryMissed && context.m_geometryFile.isEmpty()) io->SetIncomplete(true);
+    if (context.m_bAsDocument) io->SetAwaitsGeometry(context.m_bGeometryMissed);
     if (!isRead)
         LitReportFileError(&core, LIT_FILE_UNREADABLE, {files.m_shownPath});
     else if (!hasGeometry && context.m_bGeometryMissed && context.m_missedFile.isEmpty() &&

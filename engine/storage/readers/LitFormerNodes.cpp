@@ -14,11 +14,11 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <deque>
 #include <functional>
 #include <map>
-#include <optional>
 #include <ranges>
 #include <set>
 #include <unordered_set>
@@ -70,6 +70,8 @@ struct Size {
 /// One of the equal nodes of a group.
 struct Present {
     CLitAssyNode* m_pNode;
+    /// The one that it had, once that is known. 0 for a new one among others that were counted
+    /// anew.
     int m_nNumber;
     CLitFrame m_place;
     Size m_size;
@@ -283,6 +285,8 @@ struct GroupNodes {
     std::vector<Former> m_removed;
     /// The places of all.
     Placed<CLitFrame> m_present, m_former, m_formerlyRemoved;
+    /// Of those that have no equal ones.
+    std::vector<CLitFrame> m_motions;
 
     /// In some models all parts have one place: there it was also as large.
     bool StoodThere(const Present& node, const Former& former) const {
@@ -291,6 +295,12 @@ struct GroupNodes {
                              !HasSeveral(m_former, node.m_place) &&
                              !HasSeveral(m_formerlyRemoved, node.m_place);
         return isAlone || node.m_size.IsSame(former.m_size);
+    }
+    /// In the same way as another part.
+    bool WasMovedThere(const Present& node, const Former& former) const {
+        return std::ranges::any_of(m_motions, [&](const CLitFrame& motion) {
+            return IsSamePlace(Combine(motion, former.m_place), node.m_place);
+        });
     }
 };
 
@@ -431,6 +441,7 @@ private:
     /// Groups before what lies in them.
     using StrayOrder = std::vector<std::pair<const StrayNodes*, const StrayNodes::Stray*>>;
 
+    std::vector<Former> ListRemoved(const QString& group) const;
     void Read(const GroupPair& pair);
     void Take(CLitAssyNode& node, const CLitFrame& place, const Former& former,
               const CLitFrame& formerPlace);
@@ -492,27 +503,19 @@ void Comparison::Take(CLitAssyNode& node, const CLitFrame& place, const Former& 
         m_pairs.push_back({former.m_node, group, former.m_known.m_path, formerPlace, place});
 }
 
+/// What had gone from the group before.
+std::vector<Former> Comparison::ListRemoved(const QString& group) const {
+    std::vector<Former> nodes;
+    const auto [first, last] = m_formerNotes.equal_range(group);
+    for (const auto& [path, note] : std::ranges::subrange(first, last))
+        nodes.push_back(ReadFormer(note, note.attribute("Ident"), group));
+    return nodes;
+}
+
 void Comparison::Read(const GroupPair& pair) {
     GroupNodes& all = m_groups.emplace_back();
     all.m_pair = pair;
     const std::vector<Former> formerNodes = ListFormer(pair.m_former, pair.m_formerPath);
-    // The only body is the same whatever the CAD program or the user calls it. What was done to it
-    // was done to the part, and holds for all bodies that this has now. Its annotations stay on the
-    // one that has its shape.
-    if (formerNodes.size() == 1 && !IsTaken(formerNodes.front()) &&
-        formerNodes.front().m_node.rawName() != "CLitAssyGroup") {
-        Former former = formerNodes.front();
-        const std::vector<CLitAssyNode*> bodies = ListBodies(*pair.m_pGroup);
-        former.m_known.m_bDivided = bodies.size() > 1;
-        if (m_bExport || (bodies.size() == 1 && !pair.m_pGroup->AsRoot()))
-            for (CLitAssyNode* const body : bodies)
-                if (!IsKnown(*body)) {
-                    Take(*body, Combine(pair.m_place, GetPlace(*body)), former,
-                         Combine(pair.m_formerPlace, former.m_place));
-                    if (former.m_known.m_bDivided && GetSize(*body).IsSame(former.m_size))
-                        m_known.at(body).m_formerPaths += ListForAnnotations(former.m_known);
-                }
-    }
     for (CLitAssyNode& child : pair.m_pGroup->GetChildren()) {
         if (!IsGeometry(child)) continue;
         const InstanceName name = GetName(child);
@@ -533,15 +536,39 @@ void Comparison::Read(const GroupPair& pair) {
         all.m_former.emplace(former.m_place.GetOrigin().x, former.m_place);
         if (!IsTaken(former)) nodes.m_former.emplace(number, former);
     }
-    const auto [first, last] = m_formerNotes.equal_range(pair.m_formerPath);
-    for (auto next = first; next != last; ++next) {
-        const XmlElement& note = next->second;
-        const Former former = ReadFormer(note, note.attribute("Ident"), pair.m_formerPath);
-        int& number = all.m_parts[ReadName(note, pair.m_former).m_part].m_nLastFormer;
-        number = std::max(number, GetNumber(note));
+    all.m_removed = ListRemoved(pair.m_formerPath);
+    for (const Former& former : all.m_removed) {
+        int& number = all.m_parts[ReadName(former.m_node, pair.m_former).m_part].m_nLastFormer;
+        number = std::max(number, GetNumber(former.m_node));
         all.m_formerlyRemoved.emplace(former.m_place.GetOrigin().x, former.m_place);
-        all.m_removed.push_back(former);
     }
+    // The only body is the same whatever the CAD program or the user calls it. What was done to it
+    // was done to the part, and holds for all bodies that this has now. If one of them has its
+    // shape, its annotations stay there, and others may be those that had gone before.
+    if (formerNodes.size() == 1 && !IsTaken(formerNodes.front()) &&
+        formerNodes.front().m_node.rawName() != "CLitAssyGroup") {
+        Former former = formerNodes.front();
+        std::vector<CLitAssyNode*> bodies = ListBodies(*pair.m_pGroup);
+        const auto hasShape = [&](CLitAssyNode* body) {
+            return GetSize(*body).IsSame(former.m_size);
+        };
+        if (std::ranges::any_of(bodies, hasShape)) MatchRemoved(all);
+        std::erase_if(bodies, [this](CLitAssyNode* body) { return IsKnown(*body); });
+        former.m_known.m_bDivided = bodies.size() > 1;
+        if (m_bExport || (bodies.size() == 1 && !pair.m_pGroup->AsRoot()))
+            for (CLitAssyNode* const body : bodies) {
+                Take(*body, Combine(pair.m_place, GetPlace(*body)), former,
+                     Combine(pair.m_formerPlace, former.m_place));
+                if (former.m_known.m_bDivided && hasShape(body))
+                    m_known.at(body).m_formerPaths += ListForAnnotations(former.m_known);
+            }
+    }
+    for (const auto& [name, nodes] : all.m_parts)
+        if (nodes.m_present.size() == 1 && nodes.m_former.size() == 1) {
+            const CLitFrame& former = nodes.m_former.begin()->second.m_place;
+            all.m_motions.emplace_back().SetMatrix(nodes.m_present.front().m_place.GetMatrix() *
+                                                   former.GetInverseMatrix());
+        }
     for (auto& [name, nodes] : all.m_parts)
         MatchPlaces(all, nodes);
     MatchRemoved(all);
@@ -561,51 +588,111 @@ bool Comparison::TakeAll(const GroupNodes& group, EqualNodes& nodes, const Find&
     });
 }
 
-/// By its own pitch, so that most of it stands where others stood: the numbers are the same, and
-/// all that has moved has gone the same way.
-static bool IsRowMoved(const EqualNodes& nodes) {
-    if (nodes.m_numbers != nodes.m_formerNumbers) return false;
-    std::optional<sglVec3f> row;
-    return std::ranges::all_of(nodes.m_present, [&](const Present& node) {
-        const auto former = nodes.m_former.find(node.m_nNumber);
-        if (former == nodes.m_former.end()) return false;
-        const CLitFrame& place = former->second.m_place;
-        const sglVec3f way = node.m_place.GetOrigin() - place.GetOrigin();
-        if (!row) row = way;
-        return way.distance(*row) <= GetRounding(node.m_place) + GetRounding(place);
-    });
+/// The way of a point that all equal nodes have in common, and those of two axes. They are the same
+/// for all that were moved or turned as a whole. Numbers change in the first value alone.
+using Change = std::array<sglVec3f, 3>;
+
+/// How often changes differ in another way from those of the neighbours. Where a row was spread,
+/// that is once.
+int CountSteps(const std::vector<Change>& changes) {
+    // Of a millimetre, or of a number.
+    constexpr float ROUNDING = 0.5f;
+    std::vector<Change> steps{{}};
+    for (std::size_t i = 1; i < changes.size(); ++i) {
+        Change step;
+        std::ranges::transform(changes[i], changes[i - 1], step.begin(), std::minus());
+        const auto isSame = [&](const Change& other) {
+            return std::ranges::equal(step, other, [](const sglVec3f& a, const sglVec3f& b) {
+                return a.distance(b) < ROUNDING;
+            });
+        };
+        if (std::ranges::none_of(steps, isSame)) steps.push_back(step);
+    }
+    return int(steps.size()) - 1;
 }
 
-/// Some programs count the instances of a part anew each time: there the places tell which is
-/// which.
+/// Either equal nodes have kept their numbers, and some were moved, or the CAD program has counted
+/// them anew, which leaves no gaps, and each is the one that stood nearest, if it reaches there.
+/// What happened is what leaves fewer new ones and fewer steps from one number to the next; in
+/// doubt, all are where they were.
 void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
     auto& former = nodes.m_former;
+    struct Body {
+        sglVec3f m_center, m_size;
+    };
+    const auto getBody = [](const auto& node) {
+        const CLitBBox& box = node.m_size.m_box;
+        return Body{node.m_place.PointToGlobal(box.GetCenter()), box.GetSize()};
+    };
+    const auto findNearest = [](const std::vector<Body>& bodies, const Body& body) {
+        const auto getWay = [&](const Body& other) {
+            return other.m_center.distance(body.m_center) + other.m_size.distance(body.m_size);
+        };
+        return std::size_t(std::ranges::min_element(bodies, {}, getWay) - bodies.begin());
+    };
+    std::ranges::stable_sort(nodes.m_present, {}, &Present::m_nNumber);
+    std::vector<decltype(former.begin())> all;
+    std::vector<Body> bodies, formerBodies;
+    for (const Present& node : nodes.m_present)
+        bodies.push_back(getBody(node));
+    for (auto next = former.begin(); next != former.end(); ++next) {
+        all.push_back(next);
+        formerBodies.push_back(getBody(next->second));
+    }
+
+    const auto getMotion = [&](const Present& node, const Body& body, const Former& other) {
+        const auto turn = [&](const sglVec3f& vector) {
+            return node.m_place.VectorToGlobal(other.m_place.VectorToLocal(vector));
+        };
+        const sglVec3f middle = formerBodies.front().m_center, x(1000, 0, 0), y(0, 1000, 0);
+        return Change{body.m_center + turn(middle - getBody(other).m_center) - middle, turn(x) - x,
+                      turn(y) - y};
+    };
+    std::vector<Change> moved, counted, turned{{}};
+    std::vector<int> numbers;
+    bool isOtherNearer = false, isOtherThere = false;
+    for (const Present& node : nodes.m_present) {
+        const Body& body = bodies[numbers.size()];
+        auto same = former.find(node.m_nNumber), nearest = same;
+        if (same != former.end()) moved.push_back(getMotion(node, body, same->second));
+        if (!all.empty() && (same == former.end() || !group.StoodThere(node, same->second))) {
+            const std::size_t index = findNearest(formerBodies, body);
+            const Former& other = all[index]->second;
+            const float way = body.m_center.distance(formerBodies[index].m_center);
+            const bool isSame = findNearest(bodies, formerBodies[index]) == numbers.size() &&
+                                way <= body.m_size.length() + GetRounding(node.m_place) &&
+                                IsSamePart(*node.m_pNode, node.m_size, other);
+            nearest = isSame ? all[index] : former.end();
+        }
+        numbers.push_back(nearest == former.end() ? 0 : nearest->first);
+        if (numbers.back() == 0) continue;
+        counted.push_back({sglVec3f(float(numbers.back() - node.m_nNumber), 0, 0)});
+        turned.push_back(getMotion(node, body, nearest->second));
+        turned.back().front() -= body.m_center - getBody(nearest->second).m_center;
+        if (nearest == same) continue;
+        isOtherNearer = true;
+        isOtherThere =
+            isOtherThere || (group.StoodThere(node, nearest->second) &&
+                             (same == former.end() || !group.WasMovedThere(node, same->second)));
+    }
+    // Numbers that aren't in the names are always counted anew: what stands exactly where another
+    // one stood is rather that one, unless it was moved with other parts. Where there were gaps,
+    // numbers seldom are.
+    const auto isMovedRather = [&] {
+        const int stepsMoved = CountSteps(moved) + (isOtherThere && !nodes.m_bNumbersWritten);
+        const int stepsCounted =
+            CountSteps(counted) + CountSteps(turned) + !AreCountedThrough(nodes.m_formerNumbers);
+        return stepsMoved + counted.size() < stepsCounted + moved.size();
+    };
+    const bool isMoved = isOtherNearer && (!AreCountedThrough(nodes.m_numbers) || isMovedRather());
+    if (isOtherNearer && !isMoved)
+        for (std::size_t i = 0; i < numbers.size(); ++i)
+            nodes.m_present[i].m_nNumber = numbers[i];
     TakeAll(group, nodes, [&](const Present& node) {
         auto [next, end] = former.equal_range(node.m_nNumber);
-        while (next != end && !group.StoodThere(node, next->second))
+        while (next != end && !isMoved && !group.StoodThere(node, next->second))
             ++next;
         return next == end ? former.end() : next;
-    });
-    if (!AreCountedThrough(nodes.m_numbers)) return;
-    Placed<decltype(former.begin())> left;
-    for (auto next = former.begin(); next != former.end(); ++next)
-        left.emplace(next->second.m_place.GetOrigin().x, next);
-    std::unordered_map<const CLitAssyNode*, decltype(former.begin())> atPlaces;
-    for (const Present& node : nodes.m_present) {
-        const auto near = GetNear(left, node.m_place);
-        const auto same = std::ranges::find_if(near, [&](const auto& placed) {
-            const Former& other = placed.second->second;
-            return group.StoodThere(node, other) && IsSamePart(*node.m_pNode, node.m_size, other);
-        });
-        if (same == near.end()) continue;
-        atPlaces.emplace(node.m_pNode, same->second);
-        left.erase(same);
-    }
-    const bool isRowMoved = nodes.m_bNumbersWritten && !atPlaces.empty() && IsRowMoved(nodes);
-    TakeAll(group, nodes, [&](const Present& node) {
-        if (isRowMoved) return former.find(node.m_nNumber);
-        const auto same = atPlaces.find(node.m_pNode);
-        return same == atPlaces.end() ? former.end() : same->second;
     });
 }
 
@@ -902,9 +989,9 @@ void Comparison::CountOn(const EqualNodes& nodes) const {
         return;
     int last = std::max(nodes.m_nLastFormer, *nodes.m_numbers.rbegin());
     for (const Present& node : nodes.m_present) {
-        const QString name = node.m_pNode->GetName(), number = QString::number(node.m_nNumber);
-        if (!IsKnown(*node.m_pNode) && node.m_nNumber <= nodes.m_nLastFormer &&
-            name.endsWith(u'-' + number))
+        const int count = GetName(*node.m_pNode).m_nNumber;
+        const QString name = node.m_pNode->GetName(), number = QString::number(count);
+        if (!IsKnown(*node.m_pNode) && count <= nodes.m_nLastFormer && name.endsWith(u'-' + number))
             node.m_pNode->SetName(name.chopped(number.size()) + QString::number(++last));
     }
 }
@@ -942,8 +1029,10 @@ XmlElement Comparison::Note(const Former& former, const XmlElement& parent) {
                                    "Actor.Prop.Volume", "Actor.Prop.Area"})
         values.appendCopy(node.child("Neutral").child(name));
     note.appendElement("MeshAttributes").appendCopy(node.child("MeshAttributes").child("BBox"));
-    for (const Former& child : ListFormer(node, former.m_known.m_path))
-        if (!IsTaken(child)) Note(child, note);
+    const QString& path = former.m_known.m_path;
+    for (const std::vector<Former>& children : {ListFormer(node, path), ListRemoved(path)})
+        for (const Former& child : children)
+            if (!IsTaken(child)) Note(child, note);
     return note;
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/vectorize/LitVectoEllipseArc.h"
 
+#include <QRegularExpression>
 #include <QSet>
 #include <QtMath>
 
@@ -13,7 +14,9 @@
 
 namespace {
 
-constexpr int CURVE_POINTS = 16, ARC_POINTS = 33, ELLIPSE_POINTS = 32;
+/// Those of an ellipse are enough for one as large as a screen. Arcs have their share of them, and
+/// at least some: a short one may belong to a far larger ellipse.
+constexpr int CURVE_POINTS = 16, ELLIPSE_POINTS = 128, LEAST_ARC_POINTS = 32;
 
 /// Reads numbers and letters, which need no separator where that is unambiguous: "1.5.5-2".
 class SvgScanner {
@@ -248,7 +251,11 @@ private:
                                 .m_bFullEllipse = false,
                                 .m_bSweep = *sweep};
         arc.ComputeCenter();
-        arc.Tessellate(GetSubpath(), ARC_POINTS);
+        const auto [from, to] = arc.GetParameterRange();
+        const double forward = (to - from) / (2 * std::numbers::pi);
+        const double share = *sweep ? forward : 1 - forward;
+        const int points = std::max(int(std::lround(share * ELLIPSE_POINTS)), LEAST_ARC_POINTS);
+        arc.Tessellate(GetSubpath(), points + 1);
         m_current = GetSubpath().back() = *end;
         return true;
     }
@@ -343,20 +350,15 @@ float ReadSvgNumber(QStringView text, float unreadable) {
     return SvgScanner(text).ReadNumber().value_or(unreadable);
 }
 
-float ReadSvgLength(QStringView text, float em) {
-    return ReadSvgNumber(text) * (text.trimmed().endsWith(u"em", Qt::CaseInsensitive) ? em : 1);
-}
-
 QSizeF ReadSvgSize(const QXmlStreamAttributes& drawing, const QSizeF& around) {
     SvgScanner box(drawing.value("viewBox"));
     box.ReadPoint();
     if (const std::optional<sglVec3f> size = box.ReadPoint()) return {size->x, size->y};
     const QXmlStreamAttributes own = ResolveSvgPercentages(drawing, around);
-    return {ReadSvgNumber(own.value("width"), float(around.width())),
-            ReadSvgNumber(own.value("height"), float(around.height()))};
+    return ReadSvgPlace(own, CLitVectorStyle().GetFontSize(), around);
 }
 
-float ReadSvgSide(QStringView text, float em, float unreadable) {
+float ReadSvgLength(QStringView text, float em, float unreadable) {
     const std::optional<float> number = SvgScanner(text).ReadNumber();
     const QStringView trimmed = text.trimmed();
     if (!number || trimmed.endsWith(u'%')) return unreadable;
@@ -369,9 +371,18 @@ float ReadSvgSide(QStringView text, float em, float unreadable) {
     return *number * (unit == std::end(units) ? 1 : unit->second);
 }
 
+std::vector<float> ReadSvgLengths(const QString& list, float em) {
+    static const QRegularExpression separators(QStringLiteral("[\\s,]+"));
+    std::vector<float> lengths;
+    for (const QString& text : list.split(separators, Qt::SkipEmptyParts))
+        if (const float length = ReadSvgLength(text, em, NAN); !std::isnan(length))
+            lengths.push_back(length);
+    return lengths;
+}
+
 QSizeF ReadSvgPlace(const QXmlStreamAttributes& attributes, float em, const QSizeF& otherwise) {
-    return {ReadSvgSide(attributes.value("width"), em, float(otherwise.width())),
-            ReadSvgSide(attributes.value("height"), em, float(otherwise.height()))};
+    return {ReadSvgLength(attributes.value("width"), em, float(otherwise.width())),
+            ReadSvgLength(attributes.value("height"), em, float(otherwise.height()))};
 }
 
 LitSvgFit FitSvgDrawing(const QXmlStreamAttributes& drawing, const QSizeF& place) {
@@ -403,8 +414,8 @@ LitSvgTiles ReadSvgTiles(const QXmlStreamAttributes& pattern, const QSizeF& draw
         ResolveSvgPercentages(pattern, isShare ? QSizeF(1, 1) : drawing);
     const QSizeF place = ReadSvgPlace(own, 0, {});
     const float width = float(place.width()) * unit.x, height = float(place.height()) * unit.y;
-    sglVec3f corner{ReadSvgSide(own.value("x"), 0) * unit.x,
-                    ReadSvgSide(own.value("y"), 0) * unit.y, 0};
+    sglVec3f corner{ReadSvgLength(own.value("x"), 0) * unit.x,
+                    ReadSvgLength(own.value("y"), 0) * unit.y, 0};
     if (isShare) corner += shape.min;
     if (!(width > 0 && height > 0)) return {};
     sglMatrixf content = FitSvgDrawing(pattern, {width, height}).m_matrix;
@@ -468,7 +479,8 @@ void ReadSvgPathData(QStringView data, CLitVectorElementPath& path) {
 LitRef<CLitVectorElementPath> ReadSvgShape(QStringView name,
                                            const QXmlStreamAttributes& attributes) {
     const auto text = [&](const char* key) { return attributes.value(QLatin1String(key)); };
-    const auto number = [&](const char* key) { return ReadSvgNumber(text(key)); };
+    const float em = CLitVectorStyle().GetFontSize();
+    const auto number = [&](const char* key) { return ReadSvgLength(text(key), em); };
     const auto point = [&](const char* x, const char* y) {
         return sglVec3f{number(x), number(y), 0};
     };
@@ -477,7 +489,10 @@ LitRef<CLitVectorElementPath> ReadSvgShape(QStringView name,
     if (name == u"path" && !text("d").isEmpty()) {
         ReadSvgPathData(text("d"), *path);
     } else if (name == u"rect") {
-        const auto radius = [&](const char* key) { return SvgScanner(text(key)).ReadNumber(); };
+        const auto radius = [&](const char* key) -> std::optional<float> {
+            if (!SvgScanner(text(key)).ReadNumber()) return {};
+            return number(key);
+        };
         AddRectangle(*path, point("x", "y"), point("width", "height"), radius("rx"), radius("ry"));
     } else if (name == u"circle") {
         path->AddSubpath() = MakeEllipsePoints(point("cx", "cy"), number("r"), number("r"));

@@ -9,14 +9,14 @@
 
 /// The number that the text begins with; units and whatever else follows are ignored.
 float ReadSvgNumber(QStringView text, float unreadable = 0);
-/// The same for a length beside or in a text, which may be in ems; 0 if it can't be read.
-float ReadSvgLength(QStringView text, float em);
+/// A length in any unit but percent: 96 are an inch.
+float ReadSvgLength(QStringView text, float em, float unreadable = 0);
+/// Those of a list that can be read.
+std::vector<float> ReadSvgLengths(const QString& list, float em);
 
 /// The size of a drawing in its own units, by its "viewBox" or its width and height. What isn't
 /// stated is that of the drawing around it.
 QSizeF ReadSvgSize(const QXmlStreamAttributes& drawing, const QSizeF& around);
-/// A length beside or around a drawing, in any unit but percent: 96 are an inch.
-float ReadSvgSide(QStringView text, float em, float unreadable = 0);
 /// The width and height that the attributes state. Each that they don't is that of the other size.
 QSizeF ReadSvgPlace(const QXmlStreamAttributes& attributes, float em, const QSizeF& otherwise);
 

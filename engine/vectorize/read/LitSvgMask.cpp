@@ -1,6 +1,9 @@
 #include "engine/vectorize/read/LitSvgMask.h"
 
+#include "engine/vectorize/LitVectorMesh.h"
+
 #include <array>
+#include <optional>
 #include <ranges>
 
 #include <GL/gl.h>
@@ -69,12 +72,53 @@ LitRef<CLitImage> MaskImage(const CLitImage& photo, const CLitImage& mask) {
     return masked;
 }
 
+float MeasureLight(const CLitVectorElement& mask) {
+    CLitVectorMeshBuilder builder(mask.GetBound(), false);
+    mask.AddToMesh(builder, {});
+    const std::unique_ptr<CLitVectorMesh> mesh = builder.Finish();
+    std::optional<std::array<std::uint8_t, 4>> color;
+    for (const CLitVectorMesh::Batch& batch : mesh->GetBatches()) {
+        if (!batch.m_pictures.empty() || !batch.m_gradients.empty()) return 1;
+        for (const CLitVectorMesh::Vertex& vertex : batch.m_vertices)
+            if (color.value_or(vertex.m_color) != vertex.m_color)
+                return 1;
+            else
+                color = vertex.m_color;
+    }
+    if (!color) return 1;
+    const auto [red, green, blue, opacity] = *color;
+    return float(red + green + blue) / (3 * 255) * float(opacity) / 255;
+}
+
 bool HasColors(const CLitImage& image) {
     return image.HasPixels() && image.GetComponentType() == GL_UNSIGNED_BYTE &&
            (image.GetFormat() == GL_RGB || image.GetFormat() == GL_RGBA);
 }
 
 } // namespace
+
+std::vector<sglVec3f> ListSeenTriangles(const CLitVectorElement& element, bool fades) {
+    // The time grows with the square.
+    constexpr std::size_t MOST_COVERS = 1000;
+    std::vector<LitVectorCover> covers;
+    element.CollectCovers(covers, {});
+    const auto isBlack = [&](const LitVectorCover& cover) {
+        return fades && covers.size() <= MOST_COVERS && cover.m_color == CLitColor(0, 0, 0);
+    };
+    std::vector<sglVec3f> seen;
+    for (auto cover = covers.begin(); cover != covers.end();) {
+        // Together: each step looks at all.
+        const bool hides = isBlack(*cover);
+        std::vector<sglVec3f> corners;
+        for (; cover != covers.end() && isBlack(*cover) == hides; ++cover)
+            corners.insert(corners.end(), cover->m_corners.begin(), cover->m_corners.end());
+        if (hides)
+            seen = LitSubtractTriangles(seen, corners);
+        else
+            seen.insert(seen.end(), corners.begin(), corners.end());
+    }
+    return seen;
+}
 
 void CLitSvgMasks::Apply(CLitVectorGroup& group, const CLitVectorElement& mask) {
     if (group.GetChildren().size() != 1) return;
@@ -105,4 +149,10 @@ void CLitSvgMasks::Apply(CLitVectorGroup& group, const CLitVectorElement& mask) 
         top = copy;
     }
     group.ReplaceChildren({top});
+}
+
+float CLitSvgMasks::GetLight(const CLitVectorElement& mask) {
+    const auto [light, isNew] = m_lights.try_emplace(&mask, 1.0f);
+    if (isNew) light->second = MeasureLight(mask);
+    return light->second;
 }

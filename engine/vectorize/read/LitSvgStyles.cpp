@@ -86,12 +86,17 @@ CLitColor ParseHslComponents(const QString& text) {
             ToAlpha(opacity)};
 }
 
-/// In ems of the font so far, in percent of it or in the drawing's units; empty if it can't be
-/// read.
-std::optional<float> ParseFontSize(const QString& text, float former) {
-    const float size = ReadSvgLength(text, former);
-    if (!(size > 0)) return {};
-    return text.endsWith(u'%') ? former * size / 100 : size;
+/// A length that may be in percent of an em.
+float ParseFontLength(const QString& text, float em) {
+    return text.endsWith(u'%') ? ReadSvgNumber(text) * em / 100 : ReadSvgLength(text, em);
+}
+
+/// How far a "baseline-shift" raises letters: those of exponents by a share of the font around
+/// them, others by their own lengths.
+float ParseRaise(const QString& text, float around, float em) {
+    if (text == u"super") return 0.4f * around;
+    if (text == u"sub") return -0.2f * around;
+    return ParseFontLength(text, em);
 }
 
 /// From 0 to 1; in percent, too.
@@ -113,6 +118,29 @@ QString ChooseFontFamily(const QString& list) {
         return drawn != unknown || drawn.compare(family, Qt::CaseInsensitive) == 0;
     });
     return known == families.end() ? families.front() : *known;
+}
+
+/// What "font" states at once: "italic bold 12px/1.5 arial". Nothing unless it has size and family.
+std::map<QString, QString> SplitFont(const QString& font) {
+    static const QRegularExpression form(
+        QStringLiteral(R"(^(.*?)\s*([\d.]+(?:%|[a-z]+))(?:\s*/\s*\S+)?\s+(.+)$)"));
+    const QRegularExpressionMatch match = form.match(font);
+    if (!match.hasMatch()) return {};
+    const QStringList look = match.captured(1).split(u' ');
+    const auto isSlant = [](const QString& word) {
+        return word == u"italic" || word == u"oblique";
+    };
+    const auto isWeight = [](const QString& word) {
+        return word.startsWith(u"bold") || word.toInt() > 0;
+    };
+    const auto find = [&](auto isMeant) {
+        const auto word = std::ranges::find_if(look, isMeant);
+        return word == look.end() ? QStringLiteral("normal") : *word;
+    };
+    return {{QStringLiteral("font-style"), find(isSlant)},
+            {QStringLiteral("font-weight"), find(isWeight)},
+            {QStringLiteral("font-size"), match.captured(2)},
+            {QStringLiteral("font-family"), match.captured(3)}};
 }
 
 /// The id in "url(#id)".
@@ -143,10 +171,16 @@ CLitSvgStyles::CollectDeclarations(const QString& name,
 bool CLitSvgStyles::ReadStyle(const QString& name, const QXmlStreamAttributes& attributes,
                               CLitVectorStyle& style, LitSvgLinks* links) const {
     Declarations found = CollectDeclarations(name, attributes);
+    // Of a clip path, another property says what is inside.
+    if (!m_open.empty() && m_open.back().m_name == u"clippath")
+        found[QStringLiteral("fill-rule")] = found[QStringLiteral("clip-rule")];
+    const float around = style.GetFontSize();
     for (const auto& [property, value] : found) {
         SetProperty(property, value, style);
         if (links) SetLink(property, value, *links);
     }
+    style.m_fRaise +=
+        ParseRaise(found[QStringLiteral("baseline-shift")], around, style.GetFontSize());
     return found[QStringLiteral("display")] != u"none" &&
            found[QStringLiteral("visibility")] != u"hidden";
 }
@@ -222,9 +256,13 @@ CLitSvgStyles::Declarations CLitSvgStyles::ParseDeclarations(const QString& text
         if (blank <= 0) continue;
         const QString name = piece.left(blank);
         const QString value = piece.mid(blank).remove(u'\'').remove(u'"').trimmed();
-        if (IsUnknownPaint(name, value) || (!isImportant && important.contains(name))) continue;
-        declarations[name] = value;
-        if (isImportant) important.insert(name);
+        if (IsUnknownPaint(name, value)) continue;
+        for (const auto& [each, text] :
+             name == u"font" ? SplitFont(value) : Declarations{{name, value}}) {
+            if (!isImportant && important.contains(each)) continue;
+            declarations[each] = text;
+            if (isImportant) important.insert(each);
+        }
     }
     return declarations;
 }
@@ -248,10 +286,11 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
     } else if (name == u"stroke") {
         SetPaint(value, style.m_strokeMode, style.m_strokeColor);
     } else if (name == u"stroke-width") {
-        style.m_strokeWidth = ReadSvgNumber(value, 1);
+        style.m_strokeWidth = ReadSvgLength(value, style.GetFontSize(), 1);
     } else if (name == u"stroke-dasharray") {
         style.m_dash = LitMake<CLitDrawLineStippleStyle>();
-        style.m_dash->SetDashText(value);
+        style.m_dash->m_vDashes = ReadSvgLengths(value, style.GetFontSize());
+        std::erase_if(style.m_dash->m_vDashes, [](float dash) { return dash < 0; });
         style.m_dash->m_bCustom = true;
     } else if (name == u"opacity") {
         // A piece of a text starts with the style of the text.
@@ -267,7 +306,8 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
         const qsizetype fill = value.indexOf(u"fill"), stroke = value.indexOf(u"stroke");
         style.m_strokeBelowFill = stroke >= 0 && (fill < 0 || stroke < fill);
     } else if (name == u"font-size") {
-        if (const auto size = ParseFontSize(value, style.GetFontSize())) style.m_fontSize = size;
+        const float size = ParseFontLength(value, style.GetFontSize());
+        if (size > 0) style.m_fontSize = size;
     } else if (name == u"font-family") {
         style.m_fontFamily = ChooseFontFamily(value);
     } else if (name == u"font-weight") {

@@ -2,6 +2,9 @@
 
 #include "engine/vectorize/read/LitSvgGeometry.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace {
 
 /// Longer lines are set in several steps: the time for one grows with its square.
@@ -20,48 +23,60 @@ float GetAnchorShare(const CLitVectorStyle& style) {
 
 } // namespace
 
-void LitSvgTextSetter::MovePen(const QXmlStreamAttributes& attributes,
-                               const CLitVectorStyle& style) {
-    const float em = style.GetFontSize();
-    const QStringView x = attributes.value("x"), y = attributes.value("y");
-    if (!x.isEmpty() || !y.isEmpty()) FinishLine();
-    if (!x.isEmpty()) m_pen.x = ReadSvgLength(x, em);
-    if (!y.isEmpty()) m_pen.y = ReadSvgLength(y, em);
-    m_pen.x += ReadSvgLength(attributes.value("dx"), em);
-    m_pen.y += ReadSvgLength(attributes.value("dy"), em);
+void LitSvgTextSetter::Open(const QXmlStreamAttributes& attributes, const CLitVectorStyle& style) {
+    const char* const names[] = {"x", "y", "dx", "dy"};
+    Places& places = m_open.emplace_back(m_nLetters);
+    for (std::size_t i = 0; i < std::size(names); ++i)
+        places.m_lists[i] = ReadSvgLengths(attributes.value(QLatin1String(names[i])).toString(),
+                                           style.GetFontSize());
 }
 
-QString LitSvgTextSetter::NormalizeSpace(const QString& characters, bool keep) {
-    QString text;
-    for (const QChar character : characters) {
-        if (!IsXmlSpace(character)) {
-            if (m_bBlankDue) text += u' ';
-            text += character;
-            m_bBlankDue = false;
-        } else if (keep) {
-            text += u' ';
-        } else {
-            m_bBlankDue = !text.isEmpty() || !m_line.empty();
-        }
+bool LitSvgTextSetter::MoveToLetter() {
+    std::array<std::optional<float>, 4> place;
+    for (const Places& each : m_open)
+        for (std::size_t i = 0; i < place.size(); ++i)
+            if (m_nLetters - each.m_nFirst < each.m_lists[i].size())
+                place[i] = each.m_lists[i][m_nLetters - each.m_nFirst];
+    ++m_nLetters;
+    const auto [x, y, right, down] = place;
+    if (x || y) {
+        FinishLine();
+        m_bBlankDue = false;
     }
-    return text;
+    const sglVec3f shift{right.value_or(0), down.value_or(0), 0};
+    m_pen = sglVec3f{x.value_or(m_pen.x), y.value_or(m_pen.y), 0} + shift;
+    return x || y || shift != sglVec3f{0, 0, 0};
 }
 
 void LitSvgTextSetter::Add(const QString& characters, const CLitVectorStyle& style, bool keepSpace,
                            bool shown) {
-    const QString text = NormalizeSpace(characters, keepSpace);
-    if (text.isEmpty()) return;
-    if (m_line.size() == MOST_PIECES) FinishLine();
-    const auto piece = LitMake<CLitVectorElementText>();
-    piece->m_style = style;
-    piece->m_start = m_pen;
-    piece->m_text = text;
-    m_line.push_back(piece);
-    if (shown) m_group.AddChild(piece);
+    LitRef<CLitVectorElementText> piece;
+    for (const QChar character : characters) {
+        const bool isBlank = IsXmlSpace(character), isLoose = isBlank && !keepSpace;
+        if (isLoose && (m_bBlankDue || m_nLetters == 0)) continue;
+        // What belongs to the letter before stays with it.
+        if (character.isLowSurrogate() || character.isMark())
+            ++m_nLetters;
+        else if (MoveToLetter())
+            piece = nullptr;
+        if (isLoose) {
+            m_bBlankDue = true;
+            continue;
+        }
+        if (!piece) {
+            if (m_line.size() == MOST_PIECES) FinishLine();
+            piece = LitMake<CLitVectorElementText>();
+            piece->m_style = style;
+            piece->m_start = m_pen - sglVec3f{0, style.m_fRaise, 0};
+            m_line.push_back(piece);
+            if (shown) m_group.AddChild(piece);
+        }
+        if (std::exchange(m_bBlankDue, false)) piece->m_text += u' ';
+        piece->m_text += isBlank ? u' ' : character;
+    }
 }
 
 void LitSvgTextSetter::FinishLine() {
-    m_bBlankDue = false;
     if (m_line.empty()) return;
     QList<LitTextPart> parts;
     for (const LitRef<CLitVectorElementText>& piece : m_line) {

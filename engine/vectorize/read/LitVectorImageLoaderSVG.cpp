@@ -14,6 +14,8 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QImageReader>
+#include <QLocale>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
 #include <QtMath>
@@ -38,11 +40,10 @@ bool OpenPlainFile(QFile& file) {
     return file.open(QIODevice::ReadOnly);
 }
 
-void ReportParseError(const QString& path, int code, const QString& reason, qint64 line,
-                      qint64 column) {
-    platform::tell(
-        platform::text(TEXT_PARSE_ERROR, {path, QString::number(code, 16).toUpper(), reason,
-                                          QString::number(line), QString::number(column)}));
+QString DescribeParseError(const QString& path, int code, const QString& reason, qint64 line,
+                           qint64 column) {
+    return platform::text(TEXT_PARSE_ERROR, {path, QString::number(code, 16).toUpper(), reason,
+                                             QString::number(line), QString::number(column)});
 }
 
 CLitVectorStyle GetFontOf(const CLitVectorStyle& style) {
@@ -61,7 +62,7 @@ LitRef<CLitImage> LoadSvgPicture(const QString& drawing, const QString& referenc
     const auto image = LitMake<CLitImage>();
     if (!reference.startsWith(u"data:", Qt::CaseInsensitive)) {
         const QString file = LitFindPictureOfDrawing(drawing, reference);
-        return !file.isEmpty() && image->LoadFile(file, false) ? image : nullptr;
+        return !file.isEmpty() && image->LoadFile(file, false, true) ? image : nullptr;
     }
     const QStringView head = QStringView(reference).left(reference.indexOf(u','));
     const QByteArray text = reference.sliced(head.size()).toLatin1();
@@ -70,6 +71,7 @@ LitRef<CLitImage> LoadSvgPicture(const QString& drawing, const QString& referenc
                           : QByteArray::fromPercentEncoding(text.mid(1));
     QBuffer buffer(&data);
     QImageReader picture(&buffer);
+    picture.setAutoTransform(true);
     // A drawing could name any file in its turn.
     if (picture.format().startsWith("svg")) return nullptr;
     return image->LoadFromBitmap(picture.read(), QString()) ? image : nullptr;
@@ -89,10 +91,10 @@ std::vector<sglVec3f> ListCoveredSquares(std::span<const sglVec3f> shape, std::s
     for (int row = 0; top + float(row) < box.max.y - MARGIN && row <= int(size.y) + 1; ++row) {
         const float y = top + float(row);
         CLitBBox covered(true);
-        for (const sglVec3f& point :
-             CLitVectorWindow(CLitBBox({box.min.x, y, 0}, {box.max.x, y + 1, 0}, true))
-                 .CutShape(shape))
-            covered.ExtendBy(point);
+        const CLitVectorWindow line(CLitBBox({box.min.x, y, 0}, {box.max.x, y + 1, 0}, true));
+        for (const std::vector<sglVec3f>& piece : line.CutShape(shape))
+            for (const sglVec3f& point : piece)
+                covered.ExtendBy(point);
         if (covered.isEmpty()) continue;
         const float left = std::floor(covered.min.x + MARGIN);
         const int count = std::max(int(std::ceil(covered.max.x - MARGIN - left)), 1);
@@ -102,18 +104,37 @@ std::vector<sglVec3f> ListCoveredSquares(std::span<const sglVec3f> shape, std::s
     return squares;
 }
 
+/// A list with a language of the reader's, or none at all. "en" stands for "en-GB", too.
+bool IsUnderstood(const QString& languages) {
+    if (languages.isEmpty()) return true;
+    const QStringList known = QLocale().uiLanguages();
+    return std::ranges::any_of(languages.split(u','), [&](const QString& language) {
+        return std::ranges::any_of(known, [&](const QString& each) {
+            return QString(language.trimmed() + u'-')
+                .startsWith(QString(each + u'-'), Qt::CaseInsensitive);
+        });
+    });
+}
+
 sglMatrixf ReadCorner(const QXmlStreamAttributes& attributes, float em) {
     return sglMatrixf::translation(
-        {ReadSvgSide(attributes.value("x"), em), ReadSvgSide(attributes.value("y"), em), 0});
+        {ReadSvgLength(attributes.value("x"), em), ReadSvgLength(attributes.value("y"), em), 0});
 }
 
 } // namespace
 
 LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
+    QString failure;
+    LitRef<CLitVectorGroup> root = Read(path, failure);
+    if (!root) platform::tell(failure);
+    return root;
+}
+
+LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Read(const QString& path, QString& failure) {
     m_path = path;
     QFile file(path);
     if (!OpenPlainFile(file)) {
-        ReportParseError(path, QFileDevice::OpenError, file.errorString(), 0, 0);
+        failure = DescribeParseError(path, QFileDevice::OpenError, file.errorString(), 0, 0);
         return nullptr;
     }
     for (const QString& sheet : LitListStyleSheets(path))
@@ -140,16 +161,20 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Load(const QString& path) {
         if (root) Clip(*root, page);
         return root;
     }
-    if (!root && m_xml.error() == QXmlStreamReader::PrematureEndOfDocumentError)
-        platform::tell(platform::text(TEXT_NO_DRAWING));
-    else
-        ReportParseError(path, m_xml.error(), m_xml.errorString(), m_xml.lineNumber(),
-                         m_xml.columnNumber());
+    failure = !root && m_xml.error() == QXmlStreamReader::PrematureEndOfDocumentError
+                  ? platform::text(TEXT_NO_DRAWING)
+                  : DescribeParseError(path, m_xml.error(), m_xml.errorString(), m_xml.lineNumber(),
+                                       m_xml.columnNumber());
     return nullptr;
 }
 
 void CLitVectorImageLoaderSVG::ReadDefinitions() {
-    std::vector<std::pair<QXmlStreamAttributes, std::vector<QXmlStreamAttributes>>> gradients;
+    struct Gradient {
+        QString m_name;
+        QXmlStreamAttributes m_attributes;
+        std::vector<QXmlStreamAttributes> m_stops;
+    };
+    std::vector<Gradient> gradients;
     while (!m_xml.atEnd()) {
         m_xml.readNext();
         if (!m_xml.isStartElement()) continue;
@@ -158,7 +183,7 @@ void CLitVectorImageLoaderSVG::ReadDefinitions() {
             ReadStyleElement();
         else if (name == u"lineargradient" || name == u"radialgradient") {
             const QXmlStreamAttributes attributes = m_xml.attributes();
-            gradients.emplace_back(attributes, ReadStops());
+            gradients.push_back({name, attributes, ReadStops()});
         } else if (name == u"pattern") {
             const QXmlStreamAttributes attributes = m_xml.attributes();
             const QString id = attributes.value("id").toString();
@@ -168,8 +193,10 @@ void CLitVectorImageLoaderSVG::ReadDefinitions() {
             m_markers.try_emplace(m_xml.attributes().value("id").toString(), m_xml.attributes());
     }
     // The rules for their stops may stand behind them.
-    for (const auto& [gradient, stops] : gradients)
-        m_styles.AddGradient(gradient, stops);
+    for (const auto& [name, attributes, stops] : gradients) {
+        m_styles.AddGradient(attributes, stops);
+        m_gradients.Add(name, attributes, stops, m_styles);
+    }
 }
 
 void CLitVectorImageLoaderSVG::FillUses() {
@@ -216,18 +243,26 @@ void CLitVectorImageLoaderSVG::FillUse(Use& use, Symbol& symbol) {
 }
 
 void CLitVectorImageLoaderSVG::Clip(CLitVectorGroup& root, const CLitBBox& page) {
+    std::map<QString, CLitVectorWindow> windows;
     for (const auto& [group, id] : m_clipped) {
         const auto path = m_symbols.find(id);
-        if (path == m_symbols.end()) continue;
-        std::vector<sglVec3f> points;
-        path->second.m_element->CollectPoints(points, {});
-        if (!points.empty()) group->m_windows.emplace_back(points);
+        if (path == m_symbols.end() || path->second.m_element->GetBound().isEmpty()) continue;
+        auto window = windows.find(id);
+        if (window == windows.end())
+            window =
+                windows
+                    .emplace(id, ListSeenTriangles(*path->second.m_element, path->second.m_bFades))
+                    .first;
+        group->m_windows.push_back(window->second);
     }
     // The inner ones first: the others copy them.
     CLitSvgMasks masks;
     for (const auto& [group, id] : m_clipped | std::views::reverse)
-        if (const auto mask = m_symbols.find(id); mask != m_symbols.end())
+        if (const auto mask = m_symbols.find(id); mask != m_symbols.end()) {
+            if (mask->second.m_bFades)
+                group->m_style.m_opacity *= masks.GetLight(*mask->second.m_element);
             masks.Apply(*group, *mask->second.m_element);
+        }
     if (!page.isEmpty()) root.m_windows.emplace_back(page);
     root.Clip();
 }
@@ -246,15 +281,20 @@ void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     ClipLater(group, links);
     m_styles.Open(GetName(), attributes);
     const auto close = qScopeGuard([this] { m_styles.Close(); });
-    // Of the children of a "switch", the first that a program knows is meant.
+    // Of the children of a "switch", the first is meant that the program knows and the reader
+    // understands, if there is one.
     bool isChosen = false;
     const bool isChoice = GetName() == u"switch";
     while (m_xml.readNextStartElement()) {
-        if (isChosen) {
+        const bool fits =
+            !isChoice || IsUnderstood(m_xml.attributes().value("systemLanguage").toString());
+        if (isChosen || (isChoice && (GetName() == u"foreignobject" ||
+                                      (!fits && !group.GetChildren().empty())))) {
             m_xml.skipCurrentElement();
             continue;
         }
-        isChosen = isChoice && GetName() != u"foreignobject";
+        isChosen = isChoice && fits;
+        if (isChosen) group.ReplaceChildren({});
         ReadChild(group, depth + 1);
     }
 }
@@ -263,6 +303,9 @@ void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
     const QXmlStreamAttributes attributes = m_xml.attributes();
     const QString id = attributes.value("id").toString();
     const bool isFitted = GetName() == u"symbol" && attributes.hasAttribute("viewBox");
+    static const QRegularExpression byOpacity(QStringLiteral("mask-type\\s*:\\s*alpha"));
+    const bool fades = GetName() == u"mask" && attributes.value("mask-type") != u"alpha" &&
+                       !attributes.value("style").contains(byOpacity);
     const std::size_t count = parent.GetChildren().size(), number = m_nElements++;
     LitRef<CLitVectorElement> element = ReadKnown(parent, depth);
     const auto drawn = std::span(parent.GetChildren()).subspan(count);
@@ -274,7 +317,7 @@ void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
     }
     if (!id.isEmpty() && element)
         m_symbols.try_emplace(id, Symbol{element, number, m_nElements,
-                                         isFitted ? attributes : QXmlStreamAttributes()});
+                                         isFitted ? attributes : QXmlStreamAttributes(), fades});
 }
 
 LitRef<CLitVectorElement> CLitVectorImageLoaderSVG::ReadKnown(CLitVectorGroup& parent, int depth) {
@@ -393,7 +436,7 @@ void CLitVectorImageLoaderSVG::AddPatternFill(CLitVectorGroup& group,
     std::vector<std::vector<sglVec3f>> pieces;
     if (all.size() == 1) {
         // A photo stays in one piece.
-        shape.CollectPoints(pieces.emplace_back(), {});
+        pieces.push_back(ListSeenTriangles(shape, false));
     } else {
         const std::vector<sglVec3f> triangles = TessellateContours(
             shape.GetSubpaths(), shape.m_style.m_fillRule.value_or(LitFillRule::LIT_NON_ZERO));
@@ -472,6 +515,7 @@ void CLitVectorImageLoaderSVG::ReadShape(const QString& name, CLitVectorGroup& g
                              links.m_mask.isEmpty();
         CLitVectorGroup& place = isPlain ? group : AddPlace(group);
         AddPatternFill(place, *path, links.m_fill);
+        path->m_gradient = m_gradients.Make(links.m_fill, m_size, path->GetBound());
         place.AddChild(path);
         AddMarkers(place, path->m_style, links.m_markers);
         ClipLater(place, links);
@@ -544,7 +588,7 @@ void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& parent) {
         if (const QStringView space = attributes.value("xml:space"); !space.isEmpty())
             span.m_bKeepsSpace = space == u"preserve";
         m_styles.Open(GetName(), attributes);
-        setter.MovePen(attributes, span.m_style);
+        setter.Open(attributes, span.m_style);
         spans.push_back(std::move(span));
     };
     QString characters;
@@ -557,6 +601,7 @@ void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& parent) {
         if (m_xml.isEndElement()) {
             spans.pop_back();
             m_styles.Close();
+            setter.Close();
         } else if (GetName() == u"title" || GetName() == u"desc" || spans.size() > MAX_DEPTH)
             m_xml.skipCurrentElement();
         else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/vectorize/read/LitSvgGradient.h"
 #include "engine/vectorize/read/LitSvgStyles.h"
 #include "engine/vectorize/read/LitVectorImageLoader.h"
 
@@ -14,9 +15,8 @@ class CLitVectorFontServer;
 /// Reads groups, paths, the basic shapes, texts and pictures of an SVG file, with gradients as flat
 /// colours, patterns, the markers of lines, drawings inside others, and what the file uses again.
 /// Other elements are skipped with their content. What lies beside the page of its drawing, or
-/// outside of the convex outline of a clip path or a mask, is cut off; texts and markers stay
-/// whole. Coordinates stay as they are written, without their units, unless they are in percent or
-/// place a drawing inside another one. Only malformed XML fails.
+/// outside of a clip path or a mask, is cut off; texts and markers stay whole. Only malformed XML
+/// fails.
 class CLitVectorImageLoaderSVG : public CLitVectorImageLoader {
 public:
     /// Groups, and pieces of a text, that lie deeper are skipped.
@@ -29,6 +29,8 @@ public:
     explicit CLitVectorImageLoaderSVG(CLitVectorFontServer* fonts) : m_pFonts(fonts) {}
 
     LitRef<CLitVectorGroup> Load(const QString& path) override;
+    /// The same without a message: `failure` gets what it would say.
+    LitRef<CLitVectorGroup> Read(const QString& path, QString& failure);
 
 private:
     /// What "use" can refer to. Elements are numbered as they stand in the file.
@@ -37,6 +39,8 @@ private:
         std::size_t m_nFirst = 0, m_nEnd = 0;
         /// Of a "symbol" with a "viewBox", which fills the place of each use.
         QXmlStreamAttributes m_drawing = {};
+        /// A mask that fades by its brightness.
+        bool m_bFades = false;
         /// With what it uses itself; 0 as long as nobody has counted.
         std::size_t m_nElements = 0;
     };
@@ -104,6 +108,7 @@ private:
     QString m_path;
     QXmlStreamReader m_xml;
     CLitSvgStyles m_styles;
+    CLitSvgGradients m_gradients;
     /// Of the innermost drawing around the current element, in its units.
     QSizeF m_size;
     /// The font of the current group; the rest is unset.

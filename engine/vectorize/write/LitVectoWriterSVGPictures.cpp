@@ -17,15 +17,6 @@ namespace {
 constexpr int TEXT_SAVE_FAILED = 10541, TEXT_XML_ERROR = 82703;
 constexpr int SIDE_FILE_QUALITY = 90;
 
-/// From the top down; null for a picture without colours.
-QImage ToSidePicture(const CLitImage* image) {
-    if (!image || !image->HasPixels() || image->GetComponentCount() < 3) return {};
-    const int width = int(image->GetWidth()), components = image->GetComponentCount();
-    return QImage(image->GetPixel(0, 0), width, int(image->GetHeight()), width * components,
-                  components == 4 ? QImage::Format_RGBA8888 : QImage::Format_RGB888)
-        .mirrored();
-}
-
 QImage GetOpacityAsGrey(const QImage& picture) {
     QImage mask = picture.convertToFormat(QImage::Format_Alpha8);
     mask.reinterpretAsFormat(QImage::Format_Grayscale8);
@@ -80,7 +71,7 @@ void CLitVectoWriterSVG::SetRect(const platform::XmlElement& element, const QRec
 
 void CLitVectoWriterSVG::WriteImage(const CLitImage* image,
                                     const std::array<sglVec3f, 4>& corners) {
-    const QImage picture = ToSidePicture(image);
+    const QImage picture = image ? image->ToBitmap() : QImage();
     if (picture.isNull()) return;
     const auto& [c0, c1, c2, c3] = corners;
     const platform::XmlElement placed = svg::Add(
@@ -99,7 +90,7 @@ void CLitVectoWriterSVG::WriteImage(const CLitImage* image,
 }
 
 void CLitVectoWriterSVG::WriteMaskedImage(const CLitImage* image, const QRectF& rect) {
-    const QImage picture = ToSidePicture(image);
+    const QImage picture = image ? image->ToBitmap() : QImage();
     if (picture.isNull()) return;
     const int number = m_nImages++;
     const auto addImage = [&](const platform::XmlElement& parent, const QString& reference) {

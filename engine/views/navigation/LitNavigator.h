@@ -132,6 +132,9 @@ public:
     bool HasUnrecordedMove() const { return m_start.has_value(); }
     /// It becomes that step now. Only a drag goes on, as another one.
     void RecordMove();
+    /// Begins one whose end the caller knows, who calls CancelInteraction then. Whatever else moves
+    /// the camera or changes the document ends it, too.
+    void BeginOpenMove();
 
     CLitViewport* GetViewport() const { return m_pViewport; }
     void DetachViewport();
@@ -353,6 +356,8 @@ private:
     void FinishMove();
     void Record(const View& start);
     void RecordSheet(const Sheet& start, bool chained);
+    void NoteSheet();
+    void RecordSheetMove();
     void LeaveNavigation();
     bool IsLocked(std::int32_t mode) const;
     void Drag(std::int32_t mode, float x, float y);
@@ -378,6 +383,7 @@ private:
     void Rescale(CLitCamera& camera, double scale, const QPointF& before, const QPointF& after,
                  double depth);
     void StepBackFor(LitTextRoom& room);
+    void StepOutOfScene();
     void CenterTarget();
     double GetStepsBack(const CLitCamera& camera, double scale) const;
     std::optional<sglVec3f> FindSurface(const QPoint& pixel) const;
@@ -447,12 +453,8 @@ private:
     std::int32_t m_nDragMode = LIT_NAVIGATION_NONE;
     // Where the camera was before the moves that can't be undone yet.
     std::optional<View> m_start;
-    /// When the drag began.
-    struct {
-        float m_fZoom = 1;
-        std::array<float, 2> m_pan{};
-        bool m_bShown = false;
-    } m_sheet;
+    // When the drag or the zoom of the sheet began.
+    Sheet m_sheet;
     QPoint m_pressPoint;
     QPoint m_lastPoint;
     bool m_bPivotPicked = false;

@@ -153,6 +153,19 @@ void CLitNavigator::ExtendClipPlanes(const CLitBBox& bound) {
     m_camera->SetNearFar(near, far);
 }
 
+// Without perspective nobody sees where the eye is. What the view turns around lies before it.
+void CLitNavigator::StepOutOfScene() {
+    const CLitBBox scene = GetSceneBox(*m_camera);
+    if (m_camera->IsPerspective() || scene.isEmpty() || scene.max.z < 0) return;
+    const sglVec3f target = m_camera->GetTargetPosition();
+    CLitFrame frame = m_camera->GetFrame();
+    frame.Translate(frame.GetZAxis() * (scene.max.z + scene.GetDiagonal() / 2));
+    m_camera->SetFrame(frame);
+    m_camera->SetTargetPosition(target);
+    m_bBoxesValid = false;
+    UpdateClipPlanes();
+}
+
 // Into the middle of the selection, or of what is to be seen.
 void CLitNavigator::UpdateTargetDistance() {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
@@ -167,8 +180,10 @@ void CLitNavigator::UpdateTargetDistance() {
             GetSelectionBox(selection) ? ToCamera(selection, *m_camera) : GetBoxInSight(*m_camera);
         m_bBoxesValid = true;
     }
-    if (!m_sight.isEmpty() && m_sight.min.z < 0)
-        m_camera->SetTargetDistance(-(m_sight.min.z + std::min(m_sight.max.z, 0.0f)) / 2);
+    if (m_sight.isEmpty()) return;
+    const float front = m_camera->IsPerspective() ? std::min(m_sight.max.z, 0.0f) : m_sight.max.z;
+    const float middle = (m_sight.min.z + front) / 2;
+    if (middle < 0) m_camera->SetTargetDistance(-middle);
 }
 
 // Camera actors and views look at the target: beside the view axis it would turn them.
@@ -466,6 +481,7 @@ void CLitNavigator::ZoomToSphereSmooth(const sglVec3f& center, float radius, boo
         room.m_shown = room.TakeInAll(*m_pViewport);
         StepBackFor(room);
     }
+    StepOutOfScene();
     from.Widen(zoom / m_pViewport->GetSeenZoom());
     Glide(from, GetView());
     if (redraw && m_pViewport) m_pViewport->Redraw();
@@ -539,6 +555,7 @@ void CLitNavigator::SwitchProjection() {
     if (IsPerspective() != other.m_bPerspective) return;
     m_animationPerspective.reset(); // the user's choice holds there, too
     SetView(other);
+    StepOutOfScene();
 }
 
 // Directions
@@ -561,6 +578,7 @@ void CLitNavigator::OrientCamera(const sglVec3f& eye, const sglVec3f& direction,
         ZoomAll(*m_camera);
     m_bBoxesValid = false;
     UpdateClipPlanes();
+    StepOutOfScene();
     Glide(from, GetView());
 }
 

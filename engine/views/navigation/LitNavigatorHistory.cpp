@@ -34,13 +34,15 @@ void SetSheet(CLitViewport& viewport, const CLitNavigator::Sheet& sheet) {
 
 class ChangeSheet : public CLitCommand {
 public:
-    ChangeSheet(CLitViewport& viewport, const CLitNavigator::Sheet& sheet)
-        : m_viewport(&viewport), m_sheet(sheet) {}
+    /// It may be what brings the sheet into sight.
+    ChangeSheet(CLitViewport& viewport, const CLitNavigator::Sheet& sheet, bool appears)
+        : m_viewport(&viewport), m_bAppears(appears), m_sheet(sheet) {}
 
     std::size_t GetObjectSize() const override { return sizeof(ChangeSheet); }
     bool IsEdit() const override { return false; }
     bool KeepsRedo() const override { return true; }
     bool Apply() override {
+        if (m_bAppears) LitSetPaperShown(m_sheet.m_bShown);
         SetSheet(*m_viewport, m_sheet);
         return true;
     }
@@ -52,6 +54,7 @@ public:
 
 private:
     const LitRef<CLitViewport> m_viewport;
+    const bool m_bAppears;
     CLitNavigator::Sheet m_sheet;
     CLitNavigator::Sheet m_before;
 };
@@ -151,8 +154,18 @@ void CLitNavigator::RecordSheet(const Sheet& start, bool chained) {
     const CLitVornic* const core = m_pViewport->GetVornic();
     const Sheet end = GetSheet(m_pViewport);
     if (!core || !core->GetCommandManager() || end == start) return;
-    const auto command = LitMake<ChangeSheet>(*m_pViewport, end);
+    const auto command = LitMake<ChangeSheet>(*m_pViewport, end, !start.m_bShown);
     command->SetChained(chained);
-    SetSheet(*m_pViewport, start); // as above
+    // As above.
+    if (!start.m_bShown) LitSetPaperShown(false);
+    SetSheet(*m_pViewport, start);
     core->GetCommandManager()->PushCommand(command);
+}
+
+void CLitNavigator::NoteSheet() { m_sheet = GetSheet(m_pViewport); }
+
+// What has been done with the wheel or a drag.
+void CLitNavigator::RecordSheetMove() {
+    if (LitShowsPaper(*m_pViewport)) RecordSheet(m_sheet, false);
+    NoteSheet();
 }

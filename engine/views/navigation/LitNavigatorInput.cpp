@@ -105,8 +105,7 @@ void CLitNavigator::BeginDrag(Qt::MouseButton button, std::int32_t mode, const L
         m_bMoved = false;
         m_step = {};
         m_nPressTime = mouse.m_nTime;
-        m_sheet = {m_pViewport->GetZoom(), m_pViewport->GetPan(),
-                   CLitPreferences::GetInstance().GetShowPaper()};
+        NoteSheet();
         m_pViewport->BeginCapture();
         if (!IsAreaMode(mode)) PickPivot(mouse.m_point);
     }
@@ -126,15 +125,8 @@ void CLitNavigator::PickPivot(const QPoint& pixel) {
     if (m_bZoomLocked || !m_pViewport || !m_camera) return;
     const std::optional<sglVec3f> surface = FindSurface(pixel);
     m_bPivotPicked = surface.has_value();
+    StepOutOfScene();
     if (!surface) return UpdateTargetDistance();
-    CLitFrame frame = m_camera->GetFrame();
-    if (!m_camera->IsPerspective() && frame.PointToLocal(*surface).z >= 0) {
-        // Without perspective nobody sees the eye step back before it.
-        frame.Translate(frame.GetZAxis() * float(-m_camera->GetNear()));
-        m_camera->SetFrame(frame);
-        m_bBoxesValid = false;
-        UpdateClipPlanes();
-    }
     m_camera->SetTargetPosition(*surface);
     m_lastPivot = surface;
     CLitVornic* const core = m_pViewport->GetVornic();
@@ -300,10 +292,7 @@ void CLitNavigator::TakeBackSheet() {
     EndViewZoom();
     m_pViewport->SetZoom(zoom, false);
     m_pViewport->SetPan(pan);
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    if (preferences.GetShowPaper() == shown) return;
-    preferences.SetShowPaper(shown);
-    preferences.SavePreferences(false, true, false);
+    LitSetPaperShown(shown);
 }
 
 void CLitNavigator::EndDrag(Qt::MouseButton button, const LitMouse& mouse) {
@@ -328,6 +317,7 @@ void CLitNavigator::EndDrag(Qt::MouseButton button, const LitMouse& mouse) {
     else if (toTool)
         LeaveNavigation();
     LetGo();
+    RecordSheetMove();
     if (!m_bMoved) {
         UpdateTargetDistance(); // from the pivot back to the view axis
     } else if (IsAreaMode(mode)) {
@@ -352,11 +342,15 @@ void CLitNavigator::LeaveNavigation() {
     m_pViewport->SetInteractionMode(LitViewportMode::LIT_QUERY, false);
 }
 
+void CLitNavigator::BeginOpenMove() {
+    if (!m_start) m_start = GetView();
+    m_bLook = true;
+}
+
 // Before each change that the user makes to the camera.
 void CLitNavigator::BeginMove() {
     if (!m_pViewport) return;
-    if (!m_start) m_start = GetView();
-    m_bLook = true;
+    BeginOpenMove();
     if (m_buttons == Qt::NoButton && !m_bCoasting) m_pViewport->SetTimer(TIMER_STEPS, WHEEL_REST);
 }
 
@@ -407,6 +401,10 @@ void CLitNavigator::EndSteps() {
 void CLitNavigator::StepViewZoom(int delta) {
     CLitIPaper* const paper = m_pViewport ? m_pViewport->GetPaper() : nullptr;
     if (!paper || m_bZoomLocked || !delta) return;
+    if (!m_bViewZoom && m_buttons == Qt::NoButton) {
+        CancelInteraction();
+        NoteSheet();
+    }
     if (!std::exchange(m_bViewZoom, true)) paper->BeginZoom(*m_pViewport);
     m_pViewport->SetTimer(TIMER_ZOOM, WHEEL_REST);
     if (CLitPreferences::GetInstance().GetMouseWheelReverse()) delta = -delta;
@@ -418,7 +416,9 @@ void CLitNavigator::StepViewZoom(int delta) {
 void CLitNavigator::EndViewZoom() {
     m_pViewport->KillTimer(TIMER_ZOOM);
     CLitIPaper* const paper = m_pViewport->GetPaper();
-    if (std::exchange(m_bViewZoom, false) && paper) paper->EndZoom(*m_pViewport);
+    if (!std::exchange(m_bViewZoom, false) || !paper) return;
+    paper->EndZoom(*m_pViewport);
+    if (m_buttons == Qt::NoButton) RecordSheetMove();
 }
 
 // What moves by itself
@@ -446,6 +446,7 @@ void CLitNavigator::OnTimer(int timer) {
 void CLitNavigator::CancelInteraction() {
     StopInertia();
     EndSteps();
+    if (m_pViewport) EndViewZoom();
 }
 
 void CLitNavigator::StartInertia(bool decays) {

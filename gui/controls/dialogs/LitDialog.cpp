@@ -3,6 +3,7 @@
 #include "gui/controls/frame/LitCommands.h"
 #include "gui/controls/frame/LitWindowState.h"
 #include "platform/DialogTexts.h"
+#include "platform/Embedding.h"
 #include "platform/PlainPointer.h"
 #include "platform/Timers.h"
 #include "platform/WindowHold.h"
@@ -13,6 +14,12 @@
 #include <QPushButton>
 
 #include <utility>
+
+void ToggleWindow(QWidget& window) {
+    window.setVisible(!window.isVisible());
+    // A window manager may do so after the window has been closed again.
+    if (window.isVisible() && !platform::hasWindowManager()) window.activateWindow();
+}
 
 CLitDialog::CLitDialog(int templateId, QWidget* parent)
     : QDialog(parent), m_nTemplateId(templateId) {

@@ -11,6 +11,9 @@
 
 class CLitCommands;
 
+/// Opens a window beside the others, with the keyboard, or closes it.
+void ToggleWindow(QWidget& window);
+
 /// Base of the program's dialogs. A derived dialog makes its controls in OnInitDialog, which runs
 /// before the first showing. Closing only hides: a modeless dialog comes back with its contents.
 ///

@@ -1,5 +1,6 @@
 #include "gui/controls/dialogs/LitFileDialogPreview.h"
 
+#include "engine/render/images/LitImage.h"
 #include "engine/storage/io/LitIO.h"
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "platform/Texts.h"
@@ -18,7 +19,11 @@ constexpr QSize FILE_PREVIEW_SIZE(130, 130);
 
 QPixmap ReadFilePreview(const QString& path) {
     if (path.isEmpty()) return {};
-    if (CLitIO::IsImageFileExtension(path)) return QPixmap::fromImage(QImage(path));
+    if (CLitIO::IsImageFileExtension(path)) {
+        CLitImage image;
+        image.LoadFile(path, false, true);
+        return QPixmap::fromImage(image.ToBitmap());
+    }
     const QString extracted = CLitIO::GetDocumentPreviewImage(path);
     if (extracted.isEmpty()) return {};
     // All documents' pictures have one name, under which a pixmap would be cached.

@@ -93,12 +93,13 @@ void CLitColorButton::FillPalette() {
     auto* const swatches = new QWidgetAction(menu());
     swatches->setDefaultWidget(CreateSwatches());
     menu()->addAction(swatches);
-    menu()->addAction(platform::text(TEXT_MORE_COLOURS), this, [this] {
-        const platform::WindowHold hold(this);
-        const QColor chosen =
-            QColorDialog::getColor(m_colour.isValid() ? m_colour : m_default, this);
-        if (chosen.isValid()) OnSelectionEnded(chosen);
-    });
+    menu()->addAction(platform::text(TEXT_MORE_COLOURS), this, [this] { AskForOthers(); });
+}
+
+void CLitColorButton::AskForOthers() {
+    const platform::WindowHold hold(this);
+    const QColor chosen = QColorDialog::getColor(m_colour.isValid() ? m_colour : m_default, this);
+    if (chosen.isValid()) OnSelectionEnded(chosen);
 }
 
 void CLitColorButton::OnSelectionEnded(const QColor& colour) {

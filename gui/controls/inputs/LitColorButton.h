@@ -26,6 +26,8 @@ public:
 protected:
     /// The user has confirmed a colour, also the one shown.
     virtual void OnSelectionEnded(const QColor& colour);
+    /// Runs the dialog with all colours.
+    virtual void AskForOthers();
     virtual bool ShowsColour() const { return isEnabled(); }
 
     void paintEvent(QPaintEvent* event) override;

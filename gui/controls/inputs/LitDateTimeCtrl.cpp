@@ -30,7 +30,11 @@ bool CLitDateTimeCtrl::event(QEvent* event) {
 }
 
 void CLitDateTimeCtrl::keyPressEvent(QKeyEvent* event) {
-    if (IsDiscarding(*event)) return setDateTime(dateTime());
+    if (IsDiscarding(*event)) {
+        setDateTime(dateTime());
+        if (m_onDone) m_onDone();
+        return;
+    }
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
         return QAbstractSpinBox::keyPressEvent(event);
     // By itself the field would report the former date, too. Only a blank one that is emptied is
@@ -41,7 +45,7 @@ void CLitDateTimeCtrl::keyPressEvent(QKeyEvent* event) {
     else if (isBlank)
         Q_EMIT dateTimeChanged(dateTime());
     event->ignore();
-    if (m_onReturn) m_onReturn();
+    if (m_onDone) m_onDone();
 }
 
 void CLitDateTimeCtrl::focusInEvent(QFocusEvent* event) { QAbstractSpinBox::focusInEvent(event); }
@@ -49,6 +53,7 @@ void CLitDateTimeCtrl::focusInEvent(QFocusEvent* event) { QAbstractSpinBox::focu
 void CLitDateTimeCtrl::focusOutEvent(QFocusEvent* event) {
     TakeEmptyText();
     QDateTimeEdit::focusOutEvent(event);
+    lineEdit()->setModified(false); // the date may read as it was typed
 }
 
 QValidator::State CLitDateTimeCtrl::validate(QString&, int&) const {

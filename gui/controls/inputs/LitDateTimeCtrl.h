@@ -20,8 +20,8 @@ public:
     /// Escape is for the field as long as there is something to discard.
     bool event(QEvent* event) override;
 
-    /// What was typed is confirmed.
-    std::function<void()> m_onReturn;
+    /// What was typed is confirmed or discarded.
+    std::function<void()> m_onDone;
 
 protected:
     /// No wheel changes a date that people scroll past.

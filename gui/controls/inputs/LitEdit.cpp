@@ -1,5 +1,6 @@
 #include "gui/controls/inputs/LitEdit.h"
 
+#include "Fennix/values/LitWrittenNumber.h"
 #include "platform/Prompts.h"
 #include "platform/TypedLine.h"
 
@@ -63,7 +64,7 @@ QVariant CLitEdit::GetValue() const {
 QString CLitEdit::FormatValue() const {
     if (!GetRangeOfType(m_value)) return m_value.toString();
     constexpr int DECIMALS = 3;
-    return QString::number(m_value.toDouble(), 'f', IsRealValue(m_value) ? DECIMALS : 0);
+    return FormatForPeople(m_value.toDouble(), 'f', IsRealValue(m_value) ? DECIMALS : 0);
 }
 
 bool CLitEdit::ReadText(QVariant& value) const {

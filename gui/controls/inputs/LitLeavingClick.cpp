@@ -26,8 +26,10 @@ bool LitLeavingClick::eventFilter(QObject* receiver, QEvent* event) {
     }
     if (event->type() != QEvent::MouseButtonPress || !receiver->isWindowType()) return false;
     const auto& press = static_cast<QMouseEvent&>(*event);
-    if (press.button() == Qt::LeftButton && !platform::isPointerOverMenuBar() &&
-        !m_field.rect().contains(m_field.mapFromGlobal(press.globalPosition().toPoint())))
+    const QPoint place = press.globalPosition().toPoint();
+    // Commands take over themselves what is being typed, and people type on.
+    if (press.button() == Qt::LeftButton && !platform::commandsAt(place) &&
+        !m_field.rect().contains(m_field.mapFromGlobal(place)))
         Leave();
     return false;
 }

@@ -4,10 +4,10 @@
 
 class QWidget;
 
-/// Takes the keyboard from a field as soon as the left button is pressed elsewhere. Some clicks
-/// move no focus, as on a toolbar; one into the 3D view moves it only after the click has been
-/// handled, when what was typed would reach the newly selected objects, or none. The same for a
-/// field that waits for the keyboard while another program has it.
+/// Takes the keyboard from a field as soon as the left button is pressed elsewhere, but for menus
+/// and toolbars. Some clicks move no focus; one into the 3D view moves it only after the click has
+/// been handled, when what was typed would reach the newly selected objects, or none. The same for
+/// a field that waits for the keyboard while another program has it.
 class LitLeavingClick : public QObject {
 public:
     /// For a member of the field.

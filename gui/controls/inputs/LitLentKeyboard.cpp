@@ -6,10 +6,12 @@
 #include <QApplication>
 #include <QDialog>
 #include <QFocusEvent>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
 
 static QPointer<QWidget> s_waitingField;
+static QPointer<const QWidget> s_begunField;
 
 bool LitLentKeyboard::IsLent(const QEvent& event) {
     if (event.type() != QEvent::FocusOut) return false;
@@ -28,6 +30,25 @@ bool LitLentKeyboard::IsLent(const QEvent& event) {
 
 QWidget* LitLentKeyboard::FindField() { return s_waitingField; }
 
+void LitLentKeyboard::HandOver(QWidget& field) {
+    const QPointer<QWidget> alive = &field;
+    if (!field.hasFocus()) {
+        QFocusEvent left(QEvent::FocusOut, Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(&field, &left);
+        return;
+    }
+    field.clearFocus();
+    if (alive) alive->setFocus();
+}
+
+void LitLentKeyboard::SetBegun(const QWidget* field) { s_begunField = field; }
+
+bool LitLentKeyboard::IsTypedInto(const QWidget& field) {
+    const auto* line = qobject_cast<const QLineEdit*>(&field);
+    if (!line) line = field.findChild<const QLineEdit*>(); // a date has one inside
+    return s_begunField == &field || (line && line->isModified());
+}
+
 LitLentKeyboard::LitLentKeyboard(QWidget& field) : m_field(field) {
     field.installEventFilter(this);
 }
@@ -36,7 +57,10 @@ bool LitLentKeyboard::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::FocusOut) return false;
     disconnect(m_lent);
     s_waitingField = IsLent(*event) ? &m_field : nullptr;
-    if (!s_waitingField) return false;
+    if (!s_waitingField) {
+        SetBegun(nullptr);
+        return false;
+    }
     m_lent = connect(qApp, &QApplication::focusChanged, this,
                      [this](QWidget*, QWidget* focus) { OnFocusChanged(focus); });
     return true;

@@ -18,6 +18,16 @@ public:
     /// The field that waits for its keyboard; null for none.
     static QWidget* FindField();
 
+    /// The field takes what is half typed for the whole, as if people had left it, and they type on
+    /// there.
+    static void HandOver(QWidget& field);
+
+    /// The field has handed over only the beginning of what people are typing. Null when what they
+    /// type next is something else.
+    static void SetBegun(const QWidget* field);
+    /// People have typed something there since they came to the field, and may type on.
+    static bool IsTypedInto(const QWidget& field);
+
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 

@@ -1,5 +1,6 @@
 #include "gui/controls/inputs/LitNumberText.h"
 
+#include "Fennix/values/LitWrittenNumber.h"
 #include "gui/controls/inputs/LitTypedUnit.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
@@ -41,7 +42,7 @@ QString GetNumberComplaint(LitNumberKind kind, const std::optional<LitNumberRang
     if (range)
         return platform::text(
             real ? TEXT_ENTER_NUMBER_BETWEEN : TEXT_ENTER_INTEGER_BETWEEN,
-            {QString::number(range->m_fMin, 'g', 10), QString::number(range->m_fMax, 'g', 10)});
+            {FormatForPeople(range->m_fMin, 'g', 10), FormatForPeople(range->m_fMax, 'g', 10)});
     if (real) return platform::text(TEXT_ENTER_NUMBER);
     return platform::text(kind == LitNumberKind::Signed ? TEXT_ENTER_INTEGER
                                                         : TEXT_ENTER_POSITIVE_INTEGER);
@@ -49,8 +50,9 @@ QString GetNumberComplaint(LitNumberKind kind, const std::optional<LitNumberRang
 
 } // namespace
 
-std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QString* rest) {
-    // Digits that go on behind it, as in 1,250.5 or 1 250, belong to another number than that at
+std::optional<double> ScanNumber(const QString& typed, LitNumberKind kind, QString* rest) {
+    const QString text = WithoutThousands(typed);
+    // Digits that go on behind it, as in 1,250,000 or 1 250, belong to another number than that at
     // the front. What may be a group of three digits is no fraction of a whole number.
     static const QRegularExpression whole(
         QStringLiteral(R"(^\s*[-+]?\d+([.,;](?!\d{3}(?!\d))\d*)?(?!\W*\d|[eE][-+]?\d))"));

@@ -19,9 +19,9 @@ enum class LitNumberKind {
 
 /// The number with which the text begins, such as that of "12 mm"; a comma counts as the decimal
 /// point, and a real number may be a ratio, such as 16/9. For whole numbers others are rounded.
-/// Nothing when there is none, when more digits follow it, as in "1,250.5" or "1 250", or when its
-/// 32-bit kind can't hold it. `rest` gets what follows the number, without spaces around.
-std::optional<double> ScanNumber(const QString& text, LitNumberKind kind, QString* rest = nullptr);
+/// Nothing when there is none, when more digits follow it, as in "1,250,000" or "1 250", or when
+/// its 32-bit kind can't hold it. `rest` gets what follows the number, without spaces around.
+std::optional<double> ScanNumber(const QString& typed, LitNumberKind kind, QString* rest = nullptr);
 
 /// Such a number with its unit or without. `convert` gets the value that was typed in a unit, and
 /// returns the one that is meant, or nothing for a unit of another kind.

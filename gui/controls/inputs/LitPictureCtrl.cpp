@@ -1,5 +1,6 @@
 #include "gui/controls/inputs/LitPictureCtrl.h"
 
+#include "engine/render/images/LitImage.h"
 #include "Fennix/services/FennixGUIServices.h"
 
 #include <QPointer>
@@ -15,7 +16,9 @@ void CLitPictureCtrl::SetPicturePath(const QString& path) {
         services->FetchLater(address, [self = QPointer(this)](const QString& copy) {
             if (self && !copy.isEmpty()) self->SetPicturePath(copy);
         });
-    m_picture = QPixmap(path);
+    CLitImage image;
+    image.LoadFile(path, false);
+    m_picture = QPixmap::fromImage(image.ToBitmap());
     setHidden(m_picture.isNull());
     update();
 }

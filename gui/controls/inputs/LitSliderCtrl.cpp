@@ -88,7 +88,8 @@ QRect CLitSliderCtrl::GetThumbRect() const {
 }
 
 QString CLitSliderCtrl::GetTrackToolTipLabel() const {
-    return QString::number(GetValue(), 'f', m_bIntegerValues ? 0 : 2);
+    return QString::number(GetValue(), 'f', m_bIntegerValues ? 0 : 2)
+        .replace(u'.', QLatin1Char(m_cDecimalSign));
 }
 
 QPoint CLitSliderCtrl::GetTrackToolTipPos() const {

@@ -26,6 +26,7 @@ public:
     void SetDeterminate(bool determinate) override;
     /// Shows the value above the thumb while it is dragged.
     void SetValueTip(bool on) { m_bValueTip = on; }
+    char m_cDecimalSign = '.';
 
     /// Without it only the end of a drag is reported.
     bool m_bNotifyWhileTracking = true;

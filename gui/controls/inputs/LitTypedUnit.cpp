@@ -4,11 +4,12 @@
 
 namespace {
 
-/// What people type for units which are shown by another name.
+/// What people type for units which are shown by another name. Grad is German for degree.
 constexpr std::pair<QStringView, QStringView> UNIT_SIGNS[] = {
-    {u"in", u"\""}, {u"inch", u"\""}, {u"ft", u"'"},      {u"foot", u"'"},
-    {u"um", u"µm"}, {u"μm", u"µm"},   {u"°", u"deg"},     {u"px", u"pixel"},
-    {u"sec", u"s"}, {u"min", u"mn"},  {u"minute", u"mn"}, {u"point", u"pt"}};
+    {u"in", u"\""},   {u"inch", u"\""},       {u"ft", u"'"},      {u"foot", u"'"},
+    {u"um", u"µm"},   {u"μm", u"µm"},         {u"°", u"deg"},     {u"px", u"pixel"},
+    {u"sec", u"s"},   {u"min", u"mn"},        {u"minute", u"mn"}, {u"point", u"pt"},
+    {u"zoll", u"\""}, {u"zentimeter", u"cm"}, {u"grad", u"deg"}};
 
 constexpr QStringView POINT = u"pt";
 constexpr double POINTS_PER_INCH = 72;
@@ -31,6 +32,8 @@ QString GetShownName(const QString& typed, const QString& power = {}) {
 } // namespace
 
 std::optional<CLitUnit> FindTypedUnit(CLitUnit unit, const QString& name) {
+    // Who sees gradians sees them called Grad.
+    if (GetPlainName(name) == GetPlainName(unit.GetAbbreviation())) return unit;
     const QString shown = GetShownName(name, GetPlainName(CLitUnit::GetPowerSuffix(unit.m_nType)));
     for (unit.m_nRange = 0; unit.GetFactorFromSI() != 0; ++unit.m_nRange)
         for (const QString& known : {unit.GetAbbreviation(), unit.GetFullName()})

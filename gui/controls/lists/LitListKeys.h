@@ -1,6 +1,8 @@
 #pragma once
 
+#include <QApplication>
 #include <QCursor>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 
 #include <optional>
@@ -15,6 +17,20 @@ public:
     /// Until the pointer moves, characters are for the list even if it lies over the model.
     bool ComeFirst() const { return m_pointer == QCursor::pos(); }
 
+    /// Characters that follow each other at once look for a name. A blank belongs to it; one that
+    /// follows none is a key of its own.
+    /// @{
+    void LookFor(const QString& typed) {
+        // Escape is typed, too.
+        const QChar character = typed.isEmpty() ? QChar() : typed.front();
+        if (character.isPrint() && (character != u' ' || IsNameBegun())) m_sinceCharacter.start();
+    }
+    bool IsNameBegun() const {
+        return m_sinceCharacter.isValid() &&
+               m_sinceCharacter.elapsed() < QApplication::keyboardInputInterval();
+    }
+    /// @}
+
     static bool IsCharacter(const QKeyEvent& key) {
         return key.key() < Qt::Key_Escape &&
                !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
@@ -23,4 +39,5 @@ public:
 private:
     /// Where it lay at that moment.
     std::optional<QPoint> m_pointer;
+    QElapsedTimer m_sinceCharacter;
 };

@@ -206,6 +206,11 @@ bool CLitThumbnailListCtrl::event(QEvent* event) {
     return QListWidget::event(event);
 }
 
+void CLitThumbnailListCtrl::keyboardSearch(const QString& typed) {
+    QListWidget::keyboardSearch(typed);
+    m_keys.LookFor(typed);
+}
+
 void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
     if (IsDragging()) {
         if (event->key() == Qt::Key_Escape) CancelDrag();
@@ -214,6 +219,7 @@ void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
     if (currentItem() && state() != EditingState && IsChoosing(*event))
         return OnChosen(currentItem()->data(Qt::UserRole).toInt());
     const int former = currentRow();
+    m_bKeyInName = m_keys.IsNameBegun();
     QListWidget::keyPressEvent(event);
     if (currentRow() != former) m_keys.Begin();
 }

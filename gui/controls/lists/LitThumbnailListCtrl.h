@@ -58,6 +58,7 @@ public:
     void TakeName(int row, QLineEdit& field);
 
     void reset() override;
+    void keyboardSearch(const QString& typed) override;
     using QListWidget::edit;
     bool IsDragging() const { return bool(m_dragImage); }
 
@@ -98,6 +99,9 @@ protected:
     /// The pointer says "copy" while Ctrl is held.
     bool m_bCopyWithCtrl = false;
     /// @}
+
+    /// The key that was pressed last belongs to a name that somebody looks for.
+    bool m_bKeyInName = false;
 
     bool event(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;

@@ -215,6 +215,11 @@ void CTreeCtrlEx::mouseDoubleClickEvent(QMouseEvent* event) {
     if (event->button() == Qt::LeftButton && item.isValid()) setExpanded(item, !isExpanded(item));
 }
 
+void CTreeCtrlEx::keyboardSearch(const QString& typed) {
+    QTreeView::keyboardSearch(typed);
+    m_keys.LookFor(typed);
+}
+
 void CTreeCtrlEx::keyPressEvent(QKeyEvent* event) {
     if (IsDragging()) {
         if (event->key() == Qt::Key_Escape) m_pDrag->End();

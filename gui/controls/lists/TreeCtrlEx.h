@@ -44,6 +44,7 @@ public:
     /// Keeps the horizontal position.
     void scrollTo(const QModelIndex& item, ScrollHint hint = EnsureVisible) override;
     void reset() override;
+    void keyboardSearch(const QString& typed) override;
 
 protected:
     /// The user wants exactly these items selected.
@@ -54,6 +55,9 @@ protected:
     virtual void OnSelectForMenu(const QModelIndex& item);
     virtual bool CanDrag(const QModelIndex& /*item*/) const { return false; }
     virtual void OnDrop(const QModelIndex& /*dragged*/, const QModelIndex& /*target*/) {}
+
+    /// The next character belongs to a name that somebody looks for.
+    bool IsNameBegun() const { return m_keys.IsNameBegun(); }
 
     bool event(QEvent* event) override;
     bool viewportEvent(QEvent* event) override;

@@ -1,5 +1,6 @@
 #include "gui/controls/sheets/LitPageField.h"
 
+#include "Fennix/values/LitWrittenNumber.h"
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/inputs/LitColorButton.h"
@@ -222,8 +223,8 @@ QString CLitPageField::FormatValue() const {
     if (m_row.m_kind != LitPageRow::Kind::Number) return m_value.toString();
     const double number = m_value.toDouble();
     if (m_row.m_numberKind != LitNumberKind::Real) return QString::number(number, 'f', 0);
-    return m_row.m_nDecimals < 0 ? QString::number(number)
-                                 : QString::number(number, 'f', m_row.m_nDecimals);
+    return m_row.m_nDecimals < 0 ? FormatForPeople(number)
+                                 : FormatForPeople(number, 'f', m_row.m_nDecimals);
 }
 
 QWidget* CLitPageField::CreateLine() {

@@ -26,6 +26,7 @@ LitRef<CLitDataTransfer> CreateDownload(const CLitURI& source, const QString& pa
     case LIT_SCHEME_HTTPS: {
         const auto download = LitMake<CLitHttpDownload>(source, path);
         if (takesName) download->m_isReadable = &CLitIO::IsReadableExtension;
+        download->m_bTakesPages = CLitIO::MayBePage(source.GetExtension());
         return download;
     }
     default:
@@ -70,6 +71,8 @@ bool CFennixSGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destin
     // A cancelled transfer may still be running, and isn't to be looked into.
     m_lastDownload.m_bKnown = transfer->IsCancelled();
     if (m_lastDownload.m_bKnown) return false;
+    const auto* const http = dynamic_cast<const CLitHttpDownload*>(transfer.get());
+    m_lastDownload.m_bIsPage = http && http->HasMetPage();
     m_lastDownload.m_reason = transfer->GetErrorText();
     m_lastDownload.m_bKnown = m_lastDownload.m_reason.isEmpty();
     // Only if it is empty.

@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/package/LitLinkedPackages.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "gui/pages/LitPageRegistrar.h"
 #include "platform/Texts.h"
@@ -25,12 +26,6 @@ CLitPageRegistrar::Page MakeHistoryPage(const LitPageRequest& request) {
 const CLitPageRegistrar s_historyPage(LitPropertiesPlace::History, LitPageKey::History,
                                       MakeHistoryPage);
 
-bool IsWrittenByProgram(const CLitVersionHistory& entry) {
-    const QString user = entry.GetUserName();
-    return user.startsWith(u"trellane ") || user.startsWith(u"kavro ") ||
-           user == CLitAppInfo::Instance().GetProductName();
-}
-
 /// Keeps the first and the last save and what the program itself has noted, and notes the cleaning.
 LitRef<CLitVersionHistoryList> MakeCleanedCopy(const CLitVersionHistoryList& stored,
                                                const QDateTime& now) {
@@ -39,7 +34,8 @@ LitRef<CLitVersionHistoryList> MakeCleanedCopy(const CLitVersionHistoryList& sto
     std::vector<LitRef<CLitVersionHistory>> kept;
     bool warned = false;
     for (const LitRef<CLitVersionHistory>& entry : history.m_entries) {
-        const QString note = IsWrittenByProgram(*entry) ? entry->GetComment() : QString();
+        const QString note =
+            CLitVersionHistory::IsProgram(entry->GetUserName()) ? entry->GetComment() : QString();
         if (&entry == &history.m_entries.front() || &entry == &history.m_entries.back() ||
             note == platform::text(TEXT_HISTORY_CLEANED) ||
             (note == platform::text(TEXT_HISTORY_ALTERED) && !std::exchange(warned, true)))
@@ -50,6 +46,7 @@ LitRef<CLitVersionHistoryList> MakeCleanedCopy(const CLitVersionHistoryList& sto
     kept.push_back(LitMake<CLitVersionHistory>(
         history.m_currentVersion, history.m_nSaveCounter, program.GetProductName(), now,
         program.GetFullProductName(), platform::text(TEXT_HISTORY_CLEANED)));
+    kept.back()->m_cleaned = LitMarkSaves(stored);
     history.m_entries = std::move(kept);
     history.m_pending = nullptr;
     history.m_nSaveCounter = history.GetNextSaveNumber();

@@ -26,12 +26,9 @@ constexpr std::uint32_t LAUNCH_PLAIN = 0, LAUNCH_VIEW_MODE = 1;
 
 QString GetLowerCaseExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
-/// The core keeps the path from which the document was opened. It may have become a project since,
-/// or have been one.
 QString GetDocumentExtension(const CLitVornic& core) {
-    if (core.GetProjectSet()) return GetProjectExtension();
-    const QString extension = GetLowerCaseExtension(core.GetDocumentPath());
-    return extension == GetProjectExtension() ? GetPackageExtension() : extension;
+    return core.GetProjectSet() ? GetProjectExtension()
+                                : GetLowerCaseExtension(core.GetDocumentPath());
 }
 
 bool ShowsProjectPaths(const LitPageRequest& request) {

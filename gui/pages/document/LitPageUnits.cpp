@@ -11,6 +11,7 @@
 #include "platform/Texts.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -106,12 +107,16 @@ void CLitPageUnits::SaveValues() {
         manager->Send(&CLitIObsUnit::OnUnitChanged, manager, &unit);
 }
 
+void CLitPageUnits::FollowModelUnit(const QVariant& former, const QVariant& unit) {
+    if (!m_quantity.m_bAngle && GetValue(ID_MODEL_UNIT) == former) SetValue(ID_MODEL_UNIT, unit);
+}
+
 CLitPageUnitsSystem::CLitPageUnitsSystem() : CLitPageVornic(UNITS_DIALOG, UNITS_CAPTION) {
     SetPageIconId(UNITS_ICON);
     for (const CLitPageUnits::Quantity& quantity : QUANTITIES) {
         CLitPageUnits* const page = m_quantities.emplace_back(new CLitPageUnits(quantity));
         page->setParent(this);
-        page->m_onEdited = [this] { OnEdited(); };
+        page->m_onEdited = [this] { OnQuantityEdited(); };
     }
     AddRows({Row::Custom(ID_TABS, [this] { return CreateTabs(); }).Grows()});
 }
@@ -126,6 +131,14 @@ QWidget* CLitPageUnitsSystem::CreateTabs() {
         tabs->AddWindowPage(page);
     tabs->RestoreSelection();
     return tabs;
+}
+
+void CLitPageUnitsSystem::OnQuantityEdited() {
+    const QVariant unit = m_quantities.front()->GetValue(CLitPageUnits::ID_MODEL_UNIT);
+    if (const QVariant former = std::exchange(m_modelUnit, unit); former != unit)
+        for (CLitPageUnits* const page : m_quantities)
+            page->FollowModelUnit(former, unit);
+    OnEdited();
 }
 
 void CLitPageUnitsSystem::SetVornic(CLitVornic* core) {
@@ -143,6 +156,7 @@ void CLitPageUnitsSystem::SetContext(LitPageContext context) {
 void CLitPageUnitsSystem::LoadValues() {
     for (CLitPageUnits* const page : m_quantities)
         page->LoadValues();
+    m_modelUnit = m_quantities.front()->GetValue(CLitPageUnits::ID_MODEL_UNIT);
 }
 
 void CLitPageUnitsSystem::SaveValues() {

@@ -32,6 +32,8 @@ public:
     void LoadValues() override;
     /// A changed unit is announced to the document's observers.
     void SaveValues() override;
+    /// The model's unit of length has been corrected: what counts in that one, too, follows.
+    void FollowModelUnit(const QVariant& former, const QVariant& unit);
     /// The last SaveValues has changed the unit.
     bool HasChangedUnit() const { return m_bChangedUnit; }
 
@@ -57,6 +59,9 @@ public:
 
 private:
     QWidget* CreateTabs();
+    void OnQuantityEdited();
 
     std::vector<CLitPageUnits*> m_quantities; // children
+    /// Of lengths, as last shown.
+    QVariant m_modelUnit;
 };

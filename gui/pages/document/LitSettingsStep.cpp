@@ -1,5 +1,6 @@
 #include "gui/pages/document/LitSettingsStep.h"
 
+#include "engine/actors/shapes/LitActorPrim.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/bom/LitKBOMManager.h"
@@ -38,6 +39,8 @@ public:
     bool KeepChanges();
     /// The versions and comments of the next saves aren't among the changes.
     void IgnoreNextSaves();
+    /// If their offset is among the changes.
+    void MoveFlatShapes();
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeSettings); }
     std::size_t GetMemoryUsage() const override {
@@ -166,7 +169,10 @@ bool CLitCmdChangeSettings::KeepChanges() {
         KeepDifferences(*m_before.m_sets[i], *m_target.m_sets[i]);
         differs = differs || m_target.m_sets[i]->GetCount() > 0;
     }
-    if (m_target.m_outlines != m_before.m_outlines) return true;
+    // With this one the parts' colours are the same, and what is seen of them isn't.
+    if (m_target.m_outlines != m_before.m_outlines ||
+        m_target.m_sets[0]->FindPropertyByName(u"OutlineColorPerActor"))
+        return true;
     m_target.m_outlines = m_before.m_outlines = {};
     return differs;
 }
@@ -201,6 +207,7 @@ bool CLitCmdChangeSettings::Apply() {
     }
     ApplyHistories();
     ApplyOutlines();
+    MoveFlatShapes();
     UpdateDocument();
     return true;
 }
@@ -241,6 +248,13 @@ void CLitCmdChangeSettings::ApplyOutlines() {
     if (areOthers) RebuildOutlines(m_core);
 }
 
+void CLitCmdChangeSettings::MoveFlatShapes() {
+    if (!m_target.m_sets[0]->FindPropertyByName(u"PrimitiveOffset")) return;
+    for (CLitActor* const actor :
+         m_core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+        if (auto* const shape = dynamic_cast<CLitActorPrim*>(actor)) shape->RebuildGeometry();
+}
+
 void CLitCmdChangeSettings::UpdateDocument() {
     if (CLitUnitManager* const units = m_core.GetUnitManager()) {
         CLitUnit length = units->GetLengthUnit();
@@ -263,7 +277,10 @@ LitSettingsStep::LitSettingsStep(CLitVornic& core)
 
 LitSettingsStep::~LitSettingsStep() {
     CLitCommandManager& history = *m_core.GetCommandManager();
-    if (m_settings->KeepChanges()) history.PushCommand(m_settings, false);
+    if (m_settings->KeepChanges()) {
+        m_settings->MoveFlatShapes();
+        history.PushCommand(m_settings, false);
+    }
     const auto& steps = history.GetHistory();
     const std::size_t end = history.GetDoneCount();
     std::size_t first = end;

@@ -1,5 +1,7 @@
 #include "gui/panels/dialogs/LitActorSearch.h"
 
+#include "engine/bom/LitBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/commands/edit/LitKCmdChangeSelection.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -133,14 +135,20 @@ LitActorSearch::Matches LitActorSearch::Find(const CLitSelectionGroupsTreeCtrl& 
 
     const QScopedValueRollback matchCase(g_bFilterCaseSensitive, m_bMatchCase);
     LitFilterEvaluator evaluator(*filter);
+    // The number of a part may stand at a group around it. That isn't in the other scopes.
+    const bool isNumberAbove = m_nScope != ALL_ACTORS && m_reference->GetName() == LIT_BOM_ID;
+    const auto passes = [&](CLitKAssyGroup& group) {
+        return evaluator.Passes(isNumberAbove && !group.IsSpecialActor()
+                                    ? LitNumberedParts::FindNumbered(group)
+                                    : group);
+    };
 
     // A part from CAD and its only solid have one name, and look the same when they are selected.
     const auto isFoundAbove = [&](const QModelIndex& item, const CLitKAssyGroup& group) {
         const QModelIndex above = item.parent();
         CLitKAssyGroup* const part = above.isValid() ? tree.GetRow(above)->GetGroup() : nullptr;
         return part && group.IsActor() && part->GetDisplayName() == group.GetDisplayName() &&
-               tree.model()->rowCount(above) == 1 && IsCandidate(tree, above) &&
-               evaluator.Passes(*part);
+               tree.model()->rowCount(above) == 1 && IsCandidate(tree, above) && passes(*part);
     };
 
     Matches matches;
@@ -148,7 +156,7 @@ LitActorSearch::Matches LitActorSearch::Find(const CLitSelectionGroupsTreeCtrl& 
     do {
         item = backwards ? tree.GetPrevItemWrapped(item) : tree.GetNextItemWrapped(item);
         CLitKAssyGroup* const group = tree.GetRow(item)->GetGroup();
-        if (IsCandidate(tree, item) && evaluator.Passes(*group) &&
+        if (IsCandidate(tree, item) && passes(*group) &&
             (way == Way::ALL || !isFoundAbove(item, *group)))
             matches.emplace_back(group);
     } while (item != start && (way == Way::ALL || matches.empty()));

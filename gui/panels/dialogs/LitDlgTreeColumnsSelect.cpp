@@ -199,9 +199,13 @@ const CLitProperty* CLitDlgTreeColumnsSelect::FindProperty(const QString& key) c
 void CLitDlgTreeColumnsSelect::ShowDraft() {
     m_pMultiColumns->setChecked(IsMultiColumn(*m_draft));
     m_pDisplayed->clear();
-    for (const CLitColumnTreePropSet* const column : m_draft->GetColumns())
-        if (const CLitProperty* const property = FindProperty(column->GetName()))
-            m_pDisplayed->AddProperty(column->GetName(), GetEntryText(*property));
+    for (const CLitColumnTreePropSet* const column : m_draft->GetColumns()) {
+        const QString key = column->GetName();
+        // Documents that share a layout don't all have its properties.
+        const CLitProperty* const property = FindProperty(key);
+        if (!key.isEmpty())
+            m_pDisplayed->AddProperty(key, property ? GetEntryText(*property) : key);
+    }
     ApplyColumns();
     FillAvailableList();
     ShowCommonRoot();

@@ -1,10 +1,12 @@
 #include "gui/panels/properties/LitDlgInputLinkedText.h"
 
+#include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitKCmdChangeSelection.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/interaction/LitQueryInsertLinkedText.h"
 #include "engine/measurements/tools/LitPlacement.h"
@@ -260,7 +262,8 @@ void CLitDlgInputLinkedText::OnPropListSelectionChanged() {
     if (!owner || !CanBeReferredTo(row->GetProperty()))
         return m_pHint->setText(platform::text(TEXT_CANNOT_BE_ADDED));
     const QString reference =
-        QStringLiteral("$(%1#%2)").arg(NameOwner(*owner), row->GetProperty().GetName());
+        QStringLiteral("$(%1#%2)").arg(NameOwner(*owner), row->GetProperty().GetName()) +
+        MakeQuotedUnit(row->GetProperty(), *m_pVornic->GetUnitManager());
     // The grid is still busy with the click, and will show other objects afterwards.
     platform::callLater(this, [this, reference] { Insert(reference); });
 }

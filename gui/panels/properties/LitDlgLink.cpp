@@ -7,6 +7,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewLinkNames.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLinkTarget.h"
 #include "engine/views/LitView.h"
 #include "gui/controls/dialogs/LitDialog.h"
 #include "gui/controls/inputs/LitComboBox.h"
@@ -159,8 +160,7 @@ QStringList CLitDlgLink::GetTargets() const {
             if (view->IsListed() && !viewports->IsFilteredOut(*view)) targets << name;
 
     const bool plays = PLAYING_LINKS.contains(m_strKind);
-    // The links' own word, the same in every language.
-    if (plays) targets << QStringLiteral("[Current position]");
+    if (plays) targets << LIT_CURRENT_POSITION.toString();
     if (const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
         keyframer && (plays || m_strKind == MARKER_LINK))
         for (const auto& [time, marker] : keyframer->GetMarkers())

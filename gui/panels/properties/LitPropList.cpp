@@ -7,6 +7,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -17,13 +18,17 @@
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitIObsPropList.h"
 #include "gui/controls/frame/LitUIManager.h"
+#include "gui/controls/inputs/LitLentKeyboard.h"
 #include "gui/panels/properties/LitInformationRows.h"
 #include "gui/panels/properties/rows/LitPropItem.h"
+#include "platform/Input.h"
 
+#include <QApplication>
 #include <QLineEdit>
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -56,6 +61,25 @@ void GiveNumber(const CLitSelection::ObjectSet& selected, const CLitPropString& 
         changes.SetProperty(owner.get(), LitClone(number));
 }
 
+/// While one lives, the property manager shows other objects.
+class ShownForNow {
+public:
+    ShownForNow(CLitPropertyManager& manager, const CLitSelection::ObjectSet& objects)
+        : m_manager(manager) {
+        *m_former += manager.GetShownObjects();
+        LitValue<CLitSelection> shown;
+        *shown += objects;
+        manager.OnSelectionChanged(nullptr, &*shown);
+    }
+    ~ShownForNow() { m_manager.OnSelectionChanged(nullptr, &*m_former); }
+    ShownForNow(const ShownForNow&) = delete;
+    ShownForNow& operator=(const ShownForNow&) = delete;
+
+private:
+    CLitPropertyManager& m_manager;
+    LitValue<CLitSelection> m_former;
+};
+
 /// Parts that had the number instead of their assembly would be counted beside it.
 void TakeNumberFromParts(const CLitSelection::ObjectSet& selected, const CLitPropString& number,
                          CLitPropertyMap& changes) {
@@ -78,6 +102,10 @@ void TakeNumberFromParts(const CLitSelection::ObjectSet& selected, const CLitPro
 
 CLitPropList::CLitPropList(QWidget* parent) : CLitPropListCtrl(parent) {
     SetAlphabetic(CLitGUISettings::Instance().GetPropertyAlphaMode());
+    // What was selected while somebody typed is shown when the field has handed over its text.
+    connect(qApp, &QApplication::focusChanged, &m_focusWatch, [this](const QWidget* left) {
+        if (left && isAncestorOf(left) && IsUpdateWanted()) RequestRefresh();
+    });
 }
 
 CLitPropList::~CLitPropList() { CLitPropList::SetVornic(nullptr); }
@@ -85,6 +113,7 @@ CLitPropList::~CLitPropList() { CLitPropList::SetVornic(nullptr); }
 void CLitPropList::SetVornic(CLitVornic* core) {
     m_drag.TakeBack();
     ClearRows();
+    m_shown.clear();
     if (m_pVornic) {
         m_pVornic->GetPropertyManager()->RemoveObserver(this);
         m_pVornic->GetViewportManager()->RemoveObserver(this);
@@ -108,16 +137,43 @@ void CLitPropList::FillPropertySet(CLitPropertySet& target) {
 
 void CLitPropList::OnRefreshed() {
     if (!m_pVornic) return;
-    const std::vector<CLitModifiable*> shown =
-        m_pVornic->GetSelectionManager()->GetSelection()->GetList();
-    if (std::exchange(m_shown, shown) == shown) return;
+    const CLitSelection::ObjectSet& shown = m_pVornic->GetPropertyManager()->GetShownObjects();
+    if (m_shown == shown) return;
+    m_shown = shown;
     // Whoever types on after the next part was found gives it a value of its own.
-    auto* const line = qobject_cast<QLineEdit*>(window()->focusWidget());
-    if (line && isAncestorOf(line)) line->selectAll();
+    if (auto* const line = qobject_cast<QLineEdit*>(FindFocus())) line->selectAll();
+}
+
+QWidget* CLitPropList::FindFocus() const {
+    QWidget* const focus = window()->focusWidget();
+    return focus && isAncestorOf(focus) ? focus : nullptr;
+}
+
+void CLitPropList::Update(std::uint32_t hint) {
+    const bool isOther = m_pVornic && m_pVornic->GetPropertyManager()->GetShownObjects() != m_shown;
+    if (QWidget* const field = isOther ? FindFocus() : nullptr) {
+        // The next letter would be for the others.
+        if (LitLentKeyboard::IsTypedInto(*field) && field == platform::typedField()) return;
+        // So would be what is chosen in its list or palette.
+        if (QWidget* const popup = QApplication::activePopupWidget();
+            popup && popup->parentWidget() == field)
+            popup->close();
+        LitLentKeyboard::HandOver(*field);
+    }
+    CLitPropListCtrl::Update(hint);
 }
 
 void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediate) {
     if (!m_pVornic) return;
+    std::optional<ShownForNow> former;
+    if (CLitPropertyManager& manager = *m_pVornic->GetPropertyManager();
+        manager.GetShownObjects() != m_shown) {
+        std::erase_if(m_shown, [this](const LitRef<CLitModifiable>& object) {
+            return m_pVornic->GetObjGlobalServer()->FindModifiable(object->GetIdent()) != object;
+        });
+        if (m_shown.empty()) return;
+        former.emplace(manager, m_shown);
+    }
     // A setter may ask the user something.
     const QScopedValueRollback applying(m_bRefreshEnabled, false);
     const LitRef<CLitPropertySet> values = LitClone(changes);

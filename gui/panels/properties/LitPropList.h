@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/selection/LitSelection.h"
 #include "engine/viewport/LitIObsViewportManager.h"
 #include "gui/panels/properties/LitPropertyPreview.h"
 #include "gui/panels/properties/LitPropListCtrl.h"
@@ -15,6 +16,7 @@ public:
     void SetVornic(CLitVornic* core) override;
 
     void TakeBackChanges() override;
+    void Update(std::uint32_t hint) override;
 
     QSize sizeHint() const override { return {300, 400}; }
 
@@ -34,6 +36,12 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
+    /// The field in which the user is, if it is one of these rows.
+    QWidget* FindFocus() const;
+
     LitPropertyPreview m_drag;
-    std::vector<CLitModifiable*> m_shown; // some may have gone
+    /// Whose values the rows show, and get. A script or the host may have selected others since.
+    CLitSelection::ObjectSet m_shown;
+    /// Ends before the rows do: they hand on the keyboard as they go.
+    QObject m_focusWatch;
 };

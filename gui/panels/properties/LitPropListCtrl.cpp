@@ -199,6 +199,14 @@ void CLitPropListCtrl::OnPropertyEdited(const LitRef<CLitProperty>& property, bo
     ApplyChanges(*changes, intermediate);
 }
 
+void CLitPropListCtrl::KeepRowsWhile(const std::function<void()>& dialog) {
+    {
+        const QScopedValueRollback waiting(m_bRefreshEnabled, false);
+        dialog();
+    }
+    if (IsUpdateWanted()) RequestRefresh();
+}
+
 void CLitPropListCtrl::ApplyChanges(const CLitPropertySet& changes, bool intermediate) {
     if (intermediate) return;
     if (!m_set) m_set = LitMake<CLitPropertySet>();

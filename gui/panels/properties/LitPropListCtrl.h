@@ -48,6 +48,8 @@ public:
 
     /// From a row. `intermediate` is true while the value is still being dragged.
     void OnPropertyEdited(const LitRef<CLitProperty>& property, bool intermediate);
+    /// For a dialog: what the user chooses there is for the objects that the rows show now.
+    void KeepRowsWhile(const std::function<void()>& dialog);
     /// The value that was being dragged is given up.
     virtual void TakeBackChanges() { RequestRefresh(); }
 
@@ -77,7 +79,7 @@ protected:
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
 
-    /// False while a change is being applied: the rows stay as they are.
+    /// False while a dialog is open or a change is being applied: the rows stay as they are.
     bool m_bRefreshEnabled = true;
 
 private:

@@ -251,7 +251,7 @@ void CLitAssemblyTreeCtrl::OnAssyChanged(CLitObject*, const std::set<CLitAssyGro
 
 void CLitAssemblyTreeCtrl::OnRowsListed() {
     // A document brings its own columns, and the user properties that they may show.
-    OnTreeColumnsChanged(this, GetDisplayData());
+    if (GetDisplayData()) LoadColumns(*GetDisplayData(), GetDisplayData()->GetMultiColumn());
     if (const QModelIndex root = GetFirstItem(); !m_bRootOpened && root.isValid()) {
         m_bRootOpened = model()->hasChildren(root);
         expand(root);
@@ -262,10 +262,6 @@ void CLitAssemblyTreeCtrl::OnRowsListed() {
 }
 
 // Columns and order
-
-void CLitAssemblyTreeCtrl::OnTreeColumnsChanged(CLitObject*, CLitColumnTreeList* columns) {
-    if (columns && GetDisplayData()) LoadColumns(*columns, GetDisplayData()->GetMultiColumn());
-}
 
 QString CLitAssemblyTreeCtrl::GetColumnCaption(const QString& key) const {
     return key.isEmpty() ? platform::text(TEXT_ASSEMBLY_COLUMN)

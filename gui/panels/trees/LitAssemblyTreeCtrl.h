@@ -41,7 +41,8 @@ public:
     void OnAssyChanged(CLitObject* sender, const std::set<CLitAssyGroup*>& groups) override;
     void OnScenarioLoaded(CLitObject*, CLitScenario*) override { Relist(); }
     void OnModifiedChanged(CLitObject*) override { Repaint(); }
-    void OnTreeColumnsChanged(CLitObject* sender, CLitColumnTreeList* columns) override;
+    /// Also the order of the rows may be another one.
+    void OnTreeColumnsChanged(CLitObject*, CLitColumnTreeList*) override { Relist(); }
     void OnGroupsChanged(CLitObject*, const std::set<CLitKAssyGroup*>&) override { Repaint(); }
     void OnGroupChanged(CLitObject*, CLitKAssyGroup*) override { Repaint(); }
     void OnViewsChanged(CLitObject*, const CLitFList<CLitView>&, bool) override { Relist(); }

@@ -10,6 +10,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/object/LitObserve.h"
 #include "Fennix/services/LitClipboard.h"
+#include "Fennix/values/LitWrittenNumber.h"
 #include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/panels/trees/LitDocumentTreeModel.h"
 #include "gui/panels/trees/LitTreeIcons.h"
@@ -186,10 +187,14 @@ QString CLitBOMTreeCtrl::GetMarkedText() const {
     QStringList lines;
     const auto add = [&](const QModelIndex& line) {
         if (!IsItemMarked(line)) return false;
-        QStringList cells;
-        for (int column = 0; column < model()->columnCount(); ++column)
-            // Line breaks would end the row.
-            cells << line.siblingAtColumn(column).data().toString().simplified();
+        QStringList cells{line.data().toString()};
+        for (int column = 1; column < model()->columnCount(); ++column) {
+            const CLitBOMCell cell = GetCell(*GetRow(line), GetColumnKey(column));
+            cells << (cell.m_rank ? GetCopiedNumber(cell.m_Text) : cell.m_Text);
+        }
+        // Line breaks would end the row.
+        for (QString& cell : cells)
+            cell = cell.simplified();
         lines << cells.join(u'\t');
         return true;
     };
@@ -202,7 +207,19 @@ QString CLitBOMTreeCtrl::GetMarkedText() const {
     return lines.join(u'\n');
 }
 
+QVariant CLitBOMTreeCtrl::inputMethodQuery(Qt::InputMethodQuery query) const {
+    if (query == Qt::ImCurrentSelection) return GetMarkedText();
+    return CLitSelectionGroupsTreeCtrl::inputMethodQuery(query);
+}
+
 void CLitBOMTreeCtrl::keyPressEvent(QKeyEvent* event) {
+    if (event->matches(QKeySequence::SelectAll) && !IsDragging()) {
+        // A part that can't be seen is still on its line.
+        QModelIndexList lines;
+        for (int row = 0; row < model()->rowCount(); ++row)
+            lines << model()->index(row, 0);
+        return OnSelectItems(lines);
+    }
     const QString text =
         event->matches(QKeySequence::Copy) && !IsDragging() ? GetMarkedText() : QString();
     if (text.isEmpty())

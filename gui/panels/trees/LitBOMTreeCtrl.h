@@ -31,6 +31,9 @@ public:
     /// A part without a line of its own belongs to that of the nearest group around it.
     QModelIndex FindFirstItem(CLitModifiable* object) const override;
 
+    /// The selected text is that of the marked lines.
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+
     int GetColumnWidth(int column) const override;
     void OnColumnWidthChanged(int column, int width) override;
     void OnSortChanged(int column, bool ascending) override;

@@ -173,7 +173,8 @@ bool LitDocumentTreeModel::setData(const QModelIndex& index, const QVariant& val
         return false;
     // A copy: the renaming may reset the model.
     const LitTreeRow row = *GetRow(index);
-    const QString text = value.toString();
+    // Nobody finds a row of blanks.
+    const QString typed = value.toString(), text = typed.trimmed().isEmpty() ? QString() : typed;
     if (text == m_pContent->GetEditText(row) || !m_pContent->CanEditLabel(row) ||
         (text.isEmpty() && !m_pContent->CanClearLabel(row)))
         return false;

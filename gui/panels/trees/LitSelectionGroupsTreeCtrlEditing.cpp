@@ -12,10 +12,12 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitFamily.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitLockedProperties.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/viewport/LitIHotSpot.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
@@ -56,6 +58,22 @@ void LoadUnseen(CLitLoadOnDemandManager& loader, const std::vector<CLitKAssyGrou
     loader.LoadGroups(groups);
 }
 
+/// Of what somebody has asked for, but there is no file.
+void ReportMissing(const CLitLoadOnDemandManager& loader,
+                   const std::vector<CLitKAssyGroup*>& groups) {
+    std::vector<CLitAssyNode*> nodes;
+    for (CLitKAssyGroup* const group : groups)
+        if (loader.m_bHeadOnly)
+            nodes.push_back(group);
+        else
+            group->CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes)
+        if (const CLitAssyGroup* const group = node->AsGroup();
+            group && LitLacksContent(*group) && group->GetAbsoluteInstanceOfPath().isEmpty())
+            LitReportFileError(loader.GetVornic(), LIT_FILE_LACKS_OTHER,
+                               {loader.GetVornic()->GetDocumentPath(), group->GetInstanceOfPath()});
+}
+
 } // namespace
 
 void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
@@ -86,11 +104,15 @@ bool CLitSelectionGroupsTreeCtrl::LoadAndShow(const LitTreeRow& row) {
     CLitKAssyGroup* const group = row.GetGroup();
     CLitLoadOnDemandManager* const loader =
         m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
-    if (!group || !loader || group->IsInstanceLoaded()) return false;
+    if (!group || !loader || (group->IsInstanceLoaded() && !LitLacksContent(*group))) return false;
+    const LitFileErrorScope errors(*m_pVornic);
     const QScopedValueRollback headOnly(loader->m_bHeadOnly, true);
     LoadUnseen(*loader, {group});
+    ReportMissing(*loader, {group});
     const auto show = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
-    show->SetBranchVisibility(std::vector{group}, LIT_MODE_SHOWN, true);
+    std::vector<CLitActor*> actors;
+    AppendListedActors(*group, true, actors);
+    show->SetActorsVisibility(actors, LIT_MODE_SHOWN);
     show->Apply();
     return true;
 }
@@ -106,8 +128,11 @@ void CLitSelectionGroupsTreeCtrl::LoadOnDemand(bool headOnly) {
         groups.push_back(caret->GetGroup());
     std::ranges::sort(groups);
     groups.erase(std::ranges::unique(groups).begin(), groups.end());
+    groups = KeepTopLevel(groups);
+    const LitFileErrorScope errors(*m_pVornic);
     const QScopedValueRollback mode(loader->m_bHeadOnly, headOnly);
-    loader->LoadGroups(KeepTopLevel(groups));
+    loader->LoadGroups(groups);
+    ReportMissing(*loader, groups);
 }
 
 bool CLitSelectionGroupsTreeCtrl::CanEditLabel(const LitTreeRow& row) const {

@@ -78,10 +78,12 @@ void CLitSelectionGroupsTreeCtrl::keyPressEvent(QKeyEvent* event) {
     const bool isLocked = manager && manager->IsSelectionLocked();
     if (event->key() == Qt::Key_Delete) {
         if (!isLocked) DeleteSelection();
-    } else if (event->key() == Qt::Key_Space) {
+    } else if (event->key() == Qt::Key_Space && !IsNameBegun()) {
         ToggleVisibility(currentIndex());
     } else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
-        if (currentIndex().isValid()) OnItemDoubleClicked(*GetRow(currentIndex()));
+        // It may have ended a name.
+        if (currentIndex().isValid() && state() != EditingState)
+            OnItemDoubleClicked(*GetRow(currentIndex()));
     } else if (manager && event->matches(QKeySequence::SelectAll) && !isLocked) {
         manager->SelectAll();
     } else if (manager && event->matches(QKeySequence::Cut)) {

@@ -118,7 +118,10 @@ QPrinter& CLitPrinter::GetPrinter() const {
         // It must not outlive the toolkit.
         qAddPostRoutine([] { s_printer.reset(); });
     }
-    if (!s_bTurned) s_printer->setPageOrientation(GetOrientation());
+    if (!s_turned || s_turned != m_pOwner) {
+        s_turned.clear();
+        s_printer->setPageOrientation(GetOrientation());
+    }
     return *s_printer;
 }
 
@@ -126,7 +129,7 @@ bool CLitPrinter::Ask(platform::PrinterTask task, QWidget* owner, int pageCount)
     QPrinter& printer = GetPrinter();
     const QPageLayout::Orientation proposed = printer.pageLayout().orientation();
     const bool answer = platform::askForPrinter(printer, task, owner, pageCount);
-    s_bTurned |= printer.pageLayout().orientation() != proposed;
+    if (printer.pageLayout().orientation() != proposed) s_turned = m_pOwner;
     return answer;
 }
 

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <QPageLayout>
+#include <QPointer>
 #include <QRectF>
 #include <QString>
+#include <QWidget>
 
 #include <optional>
 #include <vector>
@@ -14,7 +16,6 @@ enum class PrinterTask;
 class QPainter;
 class QPicture;
 class QPrinter;
-class QWidget;
 
 /// Previews and prints the pages that a derived class draws. A PDF file counts as a printer.
 class CLitPrinter {
@@ -22,7 +23,8 @@ public:
     /// In place of the number of a page: what is shown now.
     static constexpr int CURRENT_PAGE = -1;
 
-    /// An empty name stands for that of the product. The owner of the dialogs may be null.
+    /// An empty name stands for that of the product. The owner of the dialogs is the window that
+    /// shows the document, or null.
     CLitPrinter(const QString& documentName, QWidget* owner);
     virtual ~CLitPrinter() = default;
 
@@ -56,6 +58,6 @@ private:
 
     QString m_strDocumentName;
     QWidget* m_pOwner;
-    /// The user has turned the page of the printer.
-    static inline bool s_bTurned = false;
+    /// The window of the document for which the user has turned the page of the printer.
+    static inline QPointer<QWidget> s_turned;
 };

@@ -22,9 +22,9 @@ protected:
     }
 
     /// The lines that the program prints; at "point", the pointer goes to work on the page, and at
-    /// "select" and "delete", the user takes a part away; at "confirm", he does what a question
-    /// proposes; at "end", the page's folder goes, and the system ends the program. Its errors fail
-    /// the test.
+    /// "select" and "delete", the user takes a part away; at "search", he closes the search again;
+    /// at "confirm", he does what a question proposes; at "end", the page's folder goes, and the
+    /// system ends the program. Its errors fail the test.
     static QStringList Run(const QStringList& arguments) {
         QProcess program;
         program.start(platform::programFolder() + "/container", arguments);
@@ -36,7 +36,11 @@ protected:
                 if (lines.last() == "select")
                     UseDesktop("search --name ^page mousemove --window %1 420 190 sleep 0.5 "
                                "click 1");
+                if (lines.last() == "select below")
+                    UseDesktop("search --name ^page mousemove --window %1 420 594 sleep 0.5 "
+                               "click 1");
                 if (lines.last() == "delete") UseDesktop("key Delete");
+                if (lines.last() == "search") UseDesktop("key ctrl+f sleep 1 key Escape");
                 if (lines.last() == "confirm") UseDesktop("key Return");
                 if (lines.last() == "end") {
                     EXPECT_TRUE(QFileInfo(arguments[0]).dir().removeRecursively());
@@ -289,6 +293,22 @@ TEST_F(ContainerTest, TheNextDocumentOfAPlayerWaitsForNoOtherThatPlaysForEver) {
             player.PlayMarkerSequence("first");
         })");
     EXPECT_EQ(lines, QStringList("next"));
+}
+
+TEST_F(ContainerTest, AfterASearchKeysAreForThePlayerThatWasSearched) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/></object>
+            <object id="other" classid="QM.KavroPlayerActiveXCtrl" width="600" height="400">
+            <param name="FileName" value="sample.vrk"/>)",
+                                      R"(
+        let opened = 0;
+        const steps = ["select", "select below", "search", "delete"];
+        const open = () => { if (++opened === 2) page.after(500, () => steps.forEach(step => print(step))) };
+        function player_EndLoadModel() { open() }
+        function other_EndLoadModel() { open() }
+        function player_RemoveActors() { print("wrong"); page.quit() }
+        function other_RemoveActors() { print("right"); page.quit() })");
+    EXPECT_EQ(lines, QStringList({"select", "select below", "search", "delete", "right"}));
 }
 
 TEST_F(ContainerTest, AnOldPageIsReadAndANewOneHoldsItsDocument) {

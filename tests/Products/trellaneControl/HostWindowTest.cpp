@@ -102,15 +102,17 @@ protected:
         QProcess::execute("xdotool", move + actions.split(' ', Qt::SkipEmptyParts));
     }
 
-    /// Clicks there, and returns when the X server sends keys to the host itself, or to a player.
+    /// The window to which the X server sends keys.
+    static QString FindReceiver() {
+        QProcess focus;
+        focus.start("xdotool", {"getwindowfocus", "-f"});
+        focus.waitForFinished();
+        return focus.readAllStandardOutput().trimmed();
+    }
+    /// Clicks there, and returns when keys go to the host itself, or to a player.
     bool MoveKeyboard(QPoint place, bool toHost) {
         Send(place, "click 1");
-        return waitForLong([&] {
-            QProcess focus;
-            focus.start("xdotool", {"getwindowfocus", "-f"});
-            focus.waitForFinished();
-            return (focus.readAllStandardOutput().trimmed() == m_window) == toHost;
-        });
+        return waitForLong([&] { return (FindReceiver() == m_window) == toHost; });
     }
 
     /// What is seen around this place, once it has come to rest.
@@ -220,6 +222,7 @@ TEST_F(HostWindowTest, dialogs_stay_above_the_host_and_give_the_keyboard_back) {
     Send(SECOND, "click 1");
     EXPECT_TRUE(Hears("2: 8 gain"));
     EXPECT_TRUE(Run("select 2 Fan"));
+    const QString view = FindReceiver();
     Send(SECOND, "key ctrl+f");
     EXPECT_TRUE(Hears("2: 8 loose"));
     QString dialog;
@@ -235,11 +238,8 @@ TEST_F(HostWindowTest, dialogs_stay_above_the_host_and_give_the_keyboard_back) {
     EXPECT_TRUE(waitFor([&] { return findLast("_NET_ACTIVE_WINDOW") == dialog; }));
 
     // The press closes the dialog, and the release comes to the view: the selection stays.
-    Read();
-    m_lines.clear(); // the view may have had the keyboard for a moment
     QProcess::execute("xdotool", {"keydown", "Escape"});
-    EXPECT_TRUE(waitForLong([&] { return findTopmost() == m_window; }));
-    EXPECT_TRUE(Hears("2: 8 gain"));
+    EXPECT_TRUE(waitForLong([&] { return findTopmost() == m_window && FindReceiver() == view; }));
     QProcess::execute("xdotool", {"keyup", "Escape", "key", "h"});
     EXPECT_TRUE(Hears("2: 2 Fan"));
 }

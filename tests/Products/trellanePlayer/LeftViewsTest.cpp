@@ -19,6 +19,7 @@
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "gui/panels/LitViewListCtrl.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
 #include <functional>
@@ -77,6 +78,11 @@ protected:
     LitRef<CLitActor> m_other;
 };
 
+class MergedViews : public CLitViewListCtrl {
+public:
+    using CLitViewListCtrl::OnDropOnItem;
+};
+
 } // namespace
 
 TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_that) {
@@ -87,6 +93,8 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
         edit(*command, GetViewports().GetViews()[0]);
         history.PushCommand(command);
     };
+    MergedViews views;
+    views.SetVornic(&GetCore());
     const LitRef<CLitProperty> ownColor =
         m_part->GetPropertyById(CLitPropIDServer::Instance().GetID(u"Actor.Color"));
     const std::map<char, std::function<void()>> actions = {
@@ -105,6 +113,7 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
         {'u', [&] { Run(COMMAND_UNDO); }},
         {'r', [&] { Run(COMMAND_REDO); }},
         {'n', [&] { editViews([](auto& list, auto* view) { list.RenameView(view, "New"); }); }},
+        {'m', [&] { views.OnDropOnItem(0, {2}); }},
         {'d', [&] { editViews([](auto& list, auto* view) { list.RemoveView(view); }); }},
         {'s', [&] { Save(No); }}};
     // The colours that the part has in the first two views afterwards, and another one in the
@@ -122,7 +131,8 @@ TEST_F(LeftViewsTest, take_what_was_changed_there_when_the_user_saves_and_wants_
                  {"0h1", 0, 0, 0, true},   {"0h10", 0, 0},      {"0h10c", 0, 0, 33},
                  {"0h00", 0, 0},           {"0hs1", 0, 0},      {"0a10c", 11, 0, 33},
                  {"0a10bo", 0, 0},         {"0a10bo1", 0, 0},   {"0a10c1", 11, 0, 33},
-                 {"0hc1", 0, 0, 33, true}, {"0hc10", 0, 0, 33}, {"0hc1ur", 0, 0, 33, true}};
+                 {"0hc1", 0, 0, 33, true}, {"0hc10", 0, 0, 33}, {"0hc1ur", 0, 0, 33, true},
+                 {"0a1m", 11, 0},          {"0am", 11, 0},      {"0a1mu", 11, 0}};
     for (const auto& [list, first, second, other, isHidden] : cases) {
         SCOPED_TRACE(list);
         for (const char* step = list; *step; ++step)

@@ -238,15 +238,15 @@ TEST_F(PanesTest, a_typed_date_is_kept_by_a_click_into_the_view) {
         EXPECT_EQ(getDate(), QDate(2022, 12, day));
     }
 
-    // Somebody looks into a menu in the middle of it.
-    const QStringList menus[] = {{"key alt+e", "key Escape"},
-                                 {"at 60,15", "click 1", "key Escape"}};
+    // Somebody looks into a menu in the middle of it, or saves.
+    const QStringList pauses[] = {
+        {"key alt+e", "key Escape"}, {"at 60,15", "click 1", "key Escape"}, {"key ctrl+s"}};
     int day = 12;
-    for (const QStringList& menu : menus) {
+    for (const QStringList& pause : pauses) {
         Select(part);
         auto& field = GridUser(Grid()).Reach<QDateTimeEdit>("Meta.Due");
         Do({At(field, {10, field.height() / 2}), "click 1", "key ctrl+a", "type 2022-12-1"});
-        Do(menu);
+        Do(pause);
         Do({QStringLiteral("type %1").arg(day - 10), "key Return"});
         EXPECT_EQ(getDate(), QDate(2022, 12, day++));
     }
@@ -482,12 +482,17 @@ TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
 
     // The part that the text points at is offered first; any other can be selected, and the text.
     CLitActor& other = Part("Fan cover");
-    for (CLitActor* const owner : {static_cast<CLitActor*>(nullptr), &other, {text}}) {
+    other.StoreVolume(12345.678f);
+    const std::pair<CLitActor*, const char*> rows[] = {{nullptr, "Actor.Name"},
+                                                       {&other, "Actor.Name"},
+                                                       {text, "Actor.Name"},
+                                                       {&other, "Actor.Prop.Volume"}};
+    for (const auto& [owner, key] : rows) {
         FindControl<QAbstractButton>(dialog, CLitDlgInputLinkedText::ID_INSERT)->click();
         if (owner) Select(*owner);
         const QString before = getString();
-        user.Reach("Actor.Name");
-        const QRect row = Grid().visualRect(Grid().FindRow(Grid().FindItem("Actor.Name")));
+        user.Reach(key);
+        const QRect row = Grid().visualRect(Grid().FindRow(Grid().FindItem(key)));
         GridUser::SendMouse(*Grid().viewport(), QEvent::MouseButtonPress, row.center());
         GridUser::SendMouse(*Grid().viewport(), QEvent::MouseButtonRelease, row.center());
         ASSERT_TRUE(waitFor([&] { return getString() != before; }));
@@ -495,10 +500,11 @@ TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
         EXPECT_TRUE(Core().GetSelectionManager()->GetSelection()->Contains(text));
     }
     EXPECT_EQ(getString(), "No.$(0#Actor.Name)$(" + other.GetIdent() + "#Actor.Name)$(" +
-                               text->GetIdent() + "#Actor.Name)");
+                               text->GetIdent() + "#Actor.Name)$(" + other.GetIdent() +
+                               "#Actor.Prop.Volume)  mm³");
     EXPECT_EQ(text->GetDrawText()->GetDisplayedText(),
               "No." + text->GetAnchorPart()->GetDisplayName() + other.GetDisplayName() +
-                  text->GetDisplayName());
+                  text->GetDisplayName() + "12.35 cm³");
     EXPECT_NE(Frame().GetView()->GetViewport()->GetInteractionMode(),
               LitViewportMode::LIT_QUERY_SELECT);
     while (History().CanUndo())

@@ -90,6 +90,18 @@ protected:
         return files;
     }
 
+    static void Drop(QObject* target, const QStringList& names) {
+        QList<QUrl> urls;
+        for (const QString& name : names)
+            urls << QUrl::fromLocalFile(s_folder->filePath(name));
+        QMimeData files;
+        files.setUrls(urls);
+        QDragEnterEvent enter({100, 100}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(target, &enter);
+        QDropEvent drop({100, 100}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(target, &drop);
+    }
+
     static inline std::unique_ptr<QTemporaryDir> s_folder;
     UserFolder m_user;
     ScriptedPrompts m_prompts;
@@ -129,9 +141,10 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
         return focus && focus->surfaceType() == QSurface::OpenGLSurface;
     }));
 
-    // Dropped on the 3D view: only the first one.
+    // Dropped on the 3D view: only the first one, whatever lies beside it.
     QMimeData files;
-    files.setUrls({QUrl::fromLocalFile(Locked()), QUrl::fromLocalFile(Sample())});
+    files.setUrls({QUrl::fromLocalFile(s_folder->filePath(QStringLiteral("photo.png"))),
+                   QUrl::fromLocalFile(Locked()), QUrl::fromLocalFile(Sample())});
     m_prompts.passwords.push_back("gear");
     QDropEvent drop({10, 10}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(QGuiApplication::focusWindow(), &drop);
@@ -156,6 +169,42 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     EXPECT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == Locked(); }));
 }
 
+TEST_F(PlayerTest, of_files_that_are_dropped_together_the_one_that_leads_to_the_others_is_opened) {
+    ASSERT_TRUE(WriteSample(s_folder->filePath("loose.vrkproj")));
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    const struct {
+        QStringList m_names;
+        QString m_opened;
+    } cases[] = {
+        {{"sample.vrk", "loose.vrkGeom", "loose.vrkXml", "loose.vrkproj"}, "loose.vrkproj"},
+        {{"sample.vrk", "loose.vrkGeom", "loose.vrkXml"}, "loose.vrkXml"},
+        {{"photo.png", "loose.vrkproj"}, "loose.vrkproj"}};
+    for (const auto& [names, opened] : cases) {
+        Drop(&GetFrame(), names);
+        EXPECT_TRUE(waitFor([&] {
+            return GetFrame().GetView()->GetPath() == s_folder->filePath(opened);
+        })) << qPrintable(GetFrame().GetView()->GetPath());
+    }
+    EXPECT_TRUE(m_prompts.texts.isEmpty()) << qPrintable(m_prompts.texts.join(u'\n'));
+}
+
+TEST_F(PlayerTest, views_that_are_dropped_with_their_pictures_join_the_document) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    const std::size_t present = CountActors();
+    QFile views(s_folder->filePath("new.vrkView"));
+    ASSERT_TRUE(views.open(QFile::WriteOnly));
+    views.write(R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
+                R"(<CLitView Ident="new" Name="New"/></Server></ViewsVRK>)");
+    views.close();
+    Drop(&GetFrame(), {"Viewnew.jpg", "new.vrkView"});
+    EXPECT_TRUE(
+        waitFor([&] { return GetCore().GetViewportManager()->FindViewByReference("New"); }));
+    EXPECT_EQ(CountActors(), present);
+    EXPECT_TRUE(m_prompts.texts.isEmpty()) << qPrintable(m_prompts.texts.join(u'\n'));
+}
+
 TEST_F(PlayerTest, pictures_that_are_dropped_on_the_view_are_put_there) {
     Start({Sample()});
     ASSERT_TRUE(WaitForDocument());
@@ -167,19 +216,12 @@ TEST_F(PlayerTest, pictures_that_are_dropped_on_the_view_are_put_there) {
     const std::size_t present = CountActors();
     QObject* target = surface;
     const auto drop = [&](const QStringList& names, const QByteArray& content) {
-        QList<QUrl> urls;
         for (const QString& name : names) {
             QFile file(s_folder->filePath(name));
             EXPECT_TRUE(file.open(QFile::WriteOnly));
             file.write(content);
-            urls << QUrl::fromLocalFile(file.fileName());
         }
-        QMimeData files;
-        files.setUrls(urls);
-        QDragEnterEvent enter({100, 100}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
-        QCoreApplication::sendEvent(target, &enter);
-        QDropEvent event({100, 100}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
-        QCoreApplication::sendEvent(target, &event);
+        Drop(target, names);
     };
     // The frame gets what is let go over a pane or a bar.
     const std::pair<QObject*, QStringList> cases[] = {

@@ -16,6 +16,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
@@ -338,7 +339,8 @@ TEST_F(SavingTest, what_others_have_unpacked_for_a_look_is_saved_among_the_docum
 }
 
 TEST_F(SavingTest, a_linked_document_from_a_package_is_saved_beside_that) {
-    QDir(m_user.path("")).mkpath("mail");
+    for (const char* const folder : {"mail", "work"})
+        QDir(m_user.path("")).mkpath(folder);
     const auto makeLink = [this](const QString& name) {
         return CLitLink("file://" + m_user.path(name));
     };
@@ -357,15 +359,18 @@ TEST_F(SavingTest, a_linked_document_from_a_package_is_saved_beside_that) {
         ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path(name), {}));
         if (*linked) QFile::remove(m_user.path(linked));
     }
-    Open("mail/one.vrk");
-    for (const char* const name : {"two", "three"}) {
-        GetFrame().GetVornic()->GetLinkManager()->Activate(makeLink(name + QString(".vrk")));
-        ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath().contains(name); }));
-        m_prompts.filePrompts.clear();
-        Run(COMMAND_SAVE);
-        ASSERT_EQ(m_prompts.filePrompts.size(), 1u);
-        EXPECT_EQ(m_prompts.filePrompts[0].path.toStdString(),
-                  (m_user.path("mail/") + name).toStdString());
+    for (const char* const folder : {"mail/", "work/"}) {
+        Open("mail/one.vrk");
+        ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path(folder) + "one.vrk"));
+        for (const char* const name : {"two", "three"}) {
+            GetFrame().GetVornic()->GetLinkManager()->Activate(makeLink(name + QString(".vrk")));
+            ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath().contains(name); }));
+            m_prompts.filePrompts.clear();
+            Run(COMMAND_SAVE);
+            ASSERT_EQ(m_prompts.filePrompts.size(), 1u);
+            EXPECT_EQ(m_prompts.filePrompts[0].path.toStdString(),
+                      (m_user.path(folder) + name).toStdString());
+        }
     }
 }
 
@@ -384,7 +389,7 @@ TEST_F(SavingTest, only_a_document_that_a_link_opened_takes_over_what_the_handbo
             Open("chapter.vrk");
         ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == chapter; }));
         EXPECT_EQ(LitListHandbooks(*GetFrame().GetVornic()->GetIOManager()),
-                  byLink ? QStringList({saved, handbook}) : QStringList());
+                  byLink ? QStringList(saved) : QStringList());
     }
 }
 
@@ -476,6 +481,41 @@ TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) 
     }
 }
 
+TEST_F(SavingTest, geometry_that_has_only_come_back_is_saved_unasked_with_all_that_it_brings) {
+    WriteAndOpen("a.vrkXml");
+    const auto getSignature = [this] {
+        return GetFrame().GetVornic()->GetIOManager()->GetAgreementText().toStdString();
+    };
+    GetFrame().GetVornic()->GetIOManager()->SetSignature(true, {}, "For our customers only.",
+                                                         LitSignature::LIT_AGREEMENT_HIDE, 0);
+    Run(COMMAND_SAVE);
+    QDir folder(m_user.path(""));
+    for (const QString& picture : folder.entryList({"View*.jpg"}))
+        folder.remove(picture);
+    const QString geometry = m_user.path("a.vrkGeom"), away = m_user.path("away");
+    ASSERT_TRUE(QFile::rename(geometry, away));
+    Open("a.vrkXml");
+    CLitViewportManager& viewports = *GetFrame().GetVornic()->GetViewportManager();
+    const auto photographView = [&viewports] {
+        waitFor([&] { return viewports.GetFirstUserView()->GetThumbnail(); });
+        return viewports.GetFirstUserView()->GetThumbnail()->ToImage();
+    };
+    const QImage empty = photographView();
+    m_prompts.texts.clear();
+    m_prompts.answers = {platform::PromptAnswer::No};
+    Run(COMMAND_SAVE);
+    EXPECT_EQ(m_prompts.texts.filter("could not be loaded").size(), 1);
+
+    ASSERT_TRUE(QFile::rename(away, geometry));
+    m_prompts.texts.clear();
+    Run(COMMAND_SAVE);
+    EXPECT_EQ(m_prompts.texts, QStringList());
+    EXPECT_EQ(getSignature(), "For our customers only.");
+    EXPECT_GT(test::CountDifferentPixels(photographView(), empty), 100);
+    Open("a.vrkXml");
+    EXPECT_EQ(getSignature(), "For our customers only.");
+}
+
 TEST_F(SavingTest, what_others_save_while_a_message_is_open_is_replaced_only_on_demand) {
     BusyPrompts prompts;
     const auto change = [&](const QString& name) {
@@ -531,6 +571,24 @@ TEST_F(SavingTest, what_others_save_during_a_save_is_replaced_only_on_demand) {
     }
 }
 
+TEST_F(SavingTest, what_others_save_while_views_are_asked_about_is_replaced_only_on_demand) {
+    using enum platform::PromptAnswer;
+    BusyPrompts prompts;
+    for (const int command : {COMMAND_SAVE, COMMAND_SAVE_AS}) {
+        SCOPED_TRACE(command);
+        WriteAndOpen("sample.vrk");
+        ASSERT_TRUE(Run(COMMAND_GO_TO_NEXT_VIEW) && Run(COMMAND_RENDER_WIREFRAME));
+        prompts.m_meanwhile = [this] { m_user.write("sample.vrk", "another player's"); };
+        prompts.texts.clear();
+        prompts.answers = {Yes, Cancel};
+        prompts.files = {{{m_user.path("sample.vrk")}}};
+        Run(command);
+        EXPECT_EQ(prompts.texts.size(), 2);
+        EXPECT_TRUE(prompts.texts.back().contains("was changed by another program"));
+        EXPECT_EQ(Read("sample.vrk"), "another player's");
+    }
+}
+
 TEST_F(SavingTest, a_password_is_given_up_only_on_demand) {
     using enum platform::PromptAnswer;
     WriteAndOpen("sample.vrk");
@@ -576,13 +634,18 @@ TEST_F(SavingTest, a_document_needs_no_password_of_a_package_that_it_only_names)
 
 TEST_F(SavingTest, what_a_save_removes_is_asked_about_once) {
     ASSERT_TRUE(WriteSample(m_user.path("a.vrkXml")));
-    m_user.write("a.vrkXml", Read("a.vrkXml")
-                                 .replace("</DocumentVRK>", R"(<Server Type="Foo"><x/></Server>)"
-                                                            "</DocumentVRK>"));
-    Open("a.vrkXml");
-    EXPECT_TRUE(Run(COMMAND_SAVE));
-    EXPECT_TRUE(Run(COMMAND_SAVE));
-    EXPECT_EQ(m_prompts.texts.filter("Saving will remove them").size(), 1);
+    const QByteArray known = Read("a.vrkXml");
+    for (const auto& [before, after] :
+         {std::pair("</DocumentVRK>", R"(<Server Type="Foo"><x/></Server></DocumentVRK>)"),
+          {R"(Version="6.900000")", R"(Version="7.000000")"}}) {
+        SCOPED_TRACE(after);
+        m_prompts.texts.clear();
+        m_user.write("a.vrkXml", QByteArray(known).replace(before, after));
+        Open("a.vrkXml");
+        EXPECT_TRUE(Run(COMMAND_SAVE));
+        EXPECT_TRUE(Run(COMMAND_SAVE));
+        EXPECT_EQ(m_prompts.texts.filter("Saving will remove them").size(), 1);
+    }
 }
 
 TEST_F(SavingTest, parts_keep_their_look_on_the_screen) {

@@ -1,4 +1,5 @@
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -15,6 +16,8 @@
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
+
+#include <QDockWidget>
 
 #include <gtest/gtest.h>
 
@@ -179,6 +182,32 @@ TEST_F(SpaceMouseTest, a_view_that_is_made_while_the_cap_is_held_highlights_as_o
     Send(TWIST);
     core.GetViewportManager()->ApplyView(view);
     EXPECT_TRUE(IsHighlighting());
+}
+
+TEST_F(SpaceMouseTest, the_cap_moves_the_camera_while_a_floating_pane_has_the_keyboard) {
+    PlugIn(0x046D);
+    auto& pane = *GetFrame().findChild<QDockWidget*>();
+    pane.setFloating(true);
+    ASSERT_TRUE(showActive(pane));
+    const CLitFrame start = GetCamera().GetFrame();
+    Send(PUSH, 300);
+    EXPECT_FALSE(GetCamera().GetFrame().IsNearTol(start, 1e-3));
+}
+
+TEST_F(SpaceMouseTest, what_else_moves_the_camera_while_the_cap_is_held_is_a_step_of_its_own) {
+    PlugIn(0x046D);
+    const CLitFrame start = GetCamera().GetFrame();
+    Send(PUSH, 300);
+    const CLitFrame pushed = GetCamera().GetFrame();
+    GetFrame().GetCommands().Run(COMMAND_ZOOM_FIT_ALL);
+    const CLitFrame fitted = GetCamera().GetFrame();
+    Send(PUSH, 300);
+    Send(PUSH);
+    EXPECT_FALSE(GetCamera().GetFrame().IsNearTol(fitted, 1e-3));
+    for (const CLitFrame& former : {fitted, pushed, start}) {
+        GetFrame().GetCommands().Run(COMMAND_UNDO);
+        EXPECT_TRUE(waitFor([&] { return GetCamera().GetFrame().IsNearTol(former, 1e-2); }));
+    }
 }
 
 TEST(MotionDevicesTest, an_ordinary_mouse_is_no_multi_axis_controller) {

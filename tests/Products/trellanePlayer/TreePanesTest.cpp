@@ -3,6 +3,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
@@ -79,6 +80,17 @@ TEST_F(TreePanesTest, the_tree_selects_the_parts_of_the_sample_and_applies_its_v
     ASSERT_TRUE(waitFor([&] { return selecting.GetSingleSelectedGroup(); }));
     EXPECT_EQ(
         GetCore().GetBOMManager()->GetQuantity(selecting.GetSingleSelectedGroup()->GetBomId()), 6);
+    // The Return that ends a name doesn't also go to the part.
+    const auto getEye = [this] {
+        return GetCore().GetCurrentViewport()->GetCamera()->GetFrame().GetOrigin();
+    };
+    const sglVec3f eye = getEye();
+    ASSERT_TRUE(waitFor([this] { return GetTree().hasFocus(); }));
+    ASSERT_TRUE(sendInput(*GetTree().viewport(), {"key F2 c o i l Return"}));
+    EXPECT_TRUE(
+        waitFor([&] { return selecting.GetSingleSelectedGroup()->GetDisplayName() == "coil"; }));
+    runEvents();
+    EXPECT_LT(getEye().distance(eye), 0.001f);
 
     const auto isShown = [this](const char* view) {
         return waitFor([&] {
@@ -87,7 +99,6 @@ TEST_F(TreePanesTest, the_tree_selects_the_parts_of_the_sample_and_applies_its_v
         });
     };
     ClickRow("Inside", "click 1");
-    ASSERT_TRUE(waitFor([this] { return GetTree().hasFocus(); }));
     ASSERT_TRUE(sendInput(*GetTree().viewport(), {"key Return"}));
     EXPECT_TRUE(isShown("Inside"));
     ClickRow("Gear train", "click --repeat 2 --delay 60 1");

@@ -10,6 +10,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "tests/engine/animation/Gauge.h"
+#include "tests/engine/scene/ActorFixture.h"
 
 #include <gtest/gtest.h>
 
@@ -54,6 +55,20 @@ protected:
         for (const auto& [time, alpha] : alphas)
             keys->AddKeyValue(time, MakeAlpha(std::uint8_t(alpha)));
         const auto track = LitMake<CLitTrack>(part.FindModifier(AlphaId(), true));
+        track->SetKeyMap(keys);
+        m_keyframer->AddTrack(track);
+    }
+    /// A millimetre a frame, for 20 frames.
+    void MoveWithTime(CLitKAssyGroup& part) {
+        const auto keys = LitMake<CLitKeyMap>();
+        for (const int time : {0, 20}) {
+            const auto place = LitMake<CLitPropLocation>(u"Actor.Location");
+            CLitLocation location;
+            location.Translate({float(time), 0, 0});
+            place->SetValue(location);
+            keys->AddKeyValue(time, place);
+        }
+        const auto track = LitMake<CLitTrack>(part.MakeLocationModifier());
         track->SetKeyMap(keys);
         m_keyframer->AddTrack(track);
     }
@@ -108,20 +123,27 @@ TEST_F(LitKKeyframerTest, changes_become_keys_that_are_undone_with_them) {
 TEST_F(LitKKeyframerTest, playback_leaves_what_has_faded_out_where_its_keys_lead) {
     const auto part = AddPart();
     Animate(*part, {{0, 255}, {5, 0}});
-    const auto keys = LitMake<CLitKeyMap>();
-    for (const int time : {0, 20}) {
-        const auto place = LitMake<CLitPropLocation>(u"Actor.Location");
-        CLitLocation location;
-        location.Translate({float(time), 0, 0});
-        place->SetValue(location);
-        keys->AddKeyValue(time, place);
-    }
-    const auto track = LitMake<CLitTrack>(part->MakeLocationModifier());
-    track->SetKeyMap(keys);
-    m_keyframer->AddTrack(track);
+    MoveWithTime(*part);
     m_keyframer->Play();
     EXPECT_EQ(m_keyframer->GetTime(), 20);
     EXPECT_EQ(part->GetLocalFrame().GetOrigin(), (sglVec3f{20, 0, 0}));
+}
+
+TEST_F(LitKKeyframerTest, what_is_hidden_or_has_faded_out_moves_also_while_it_plays) {
+    const auto hidden = LitMake<PlainPart>(m_core.get()), faded = LitMake<PlainPart>(m_core.get());
+    for (const auto& part : {hidden, faded}) {
+        m_core->GetSceneManager()->GetAssyRoot()->AddChild(part.get());
+        MoveWithTime(*part);
+    }
+    hidden->SetVisibilityMode(LIT_INVISIBLE);
+    Animate(*faded, {{0, 255}, {5, 0}});
+    m_keyframer->Start();
+    for (const int time : {8, 16}) {
+        m_keyframer->SetTimePos(float(time), nullptr, true);
+        for (const auto& part : {hidden, faded})
+            EXPECT_EQ(part->GetLocalFrame().GetOrigin(), (sglVec3f{float(time), 0, 0}));
+    }
+    m_keyframer->Stop();
 }
 
 TEST_F(LitKKeyframerTest, starts_with_the_rate_of_new_documents) {

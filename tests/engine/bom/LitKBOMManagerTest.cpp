@@ -1,5 +1,6 @@
 #include "engine/bom/LitKBOMManager.h"
 
+#include "engine/actors/lights/LitLight.h"
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
@@ -348,6 +349,9 @@ TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
         command->MoveActors(*selection, third.get());
         m_commands.PushCommand(command);
     };
+    const auto stretch = [&](CLitActor& part) {
+        Change<CLitPropNumerical<float>>(part, u"Scale.X", 1 + part.GetWorldFrame().GetXAxis().x);
+    };
     // As views are shown for a picture.
     const auto setUnannounced = [&](int mode) {
         const auto command = LitMake<CLitCmdChangeVisibility>(m_core->GetViewportManager());
@@ -378,6 +382,17 @@ TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
         {"other id", [&] { Change<CLitPropString>(*second, LIT_BOM_ID, "y"); }, 2, true},
         {"move in the tree", move, 2, true},
         {"same sort", [&] { m_bom.SetSort(LIT_BOM_DESCRIPTION.toString(), true); }, 2, false},
+        {"scale unlisted", [&] { stretch(*third); }, 2, false},
+        {"list volumes",
+         [&] {
+             CLitColumnTreeList::List columns;
+             columns.AddUnique(LitMake<CLitColumnTreePropPropertySet>(
+                 LitMake<CLitColumnTreePropSet>(QStringLiteral("Actor.Prop.Volume"))));
+             m_bom.SetColumnList(columns);
+             m_bom.NotifyColumnsAndSort();
+         },
+         2, true},
+        {"scale", [&] { stretch(*third); }, 2, true},
     };
     EXPECT_EQ(m_bom.GetQuantity("x"), 3);
     for (const auto& step : steps) {
@@ -386,6 +401,24 @@ TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
         EXPECT_EQ(m_bom.GetQuantity("x"), step.m_nQuantity) << step.m_what;
         EXPECT_EQ(m_bom.GetTableRevision() != revision, step.m_bTableChanges) << step.m_what;
     }
+}
+
+TEST_F(LitKBOMManagerTest, a_numbered_unit_is_hidden_with_its_parts_though_its_lamps_shine) {
+    const auto unit = LitMake<CLitKAssyGroup>(m_core.get());
+    m_core->GetSceneManager()->GetAssyRoot()->AddChild(unit.get());
+    Change<CLitPropString>(*unit, LIT_BOM_ID, "u");
+    const auto part = Add("A", "x");
+    const auto lamp = LitMake<CLitLight>(m_core.get());
+    unit->AddChild(part.get());
+    unit->AddChild(lamp.get());
+    TakeInEverything(*m_core);
+    m_bom.ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY);
+    EXPECT_EQ(m_bom.GetQuantity("u"), 1);
+    Hide(*part);
+    EXPECT_TRUE(lamp->IsVisible());
+    EXPECT_EQ(m_bom.GetQuantity("u"), 0);
+    m_commands.Undo();
+    EXPECT_EQ(m_bom.GetQuantity("u"), 1);
 }
 
 TEST_F(LitKBOMManagerTest, the_panes_follow_a_playback_that_ends_by_itself) {

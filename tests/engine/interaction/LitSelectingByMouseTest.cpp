@@ -140,6 +140,19 @@ TEST_F(LitSelectingByMouseTest, AnAssemblyThatIsSelectedAsAWholeLosesSingleParts
     EXPECT_EQ(GetSelected(), Objects{right.get()});
 }
 
+TEST_F(LitSelectingByMouseTest, InAssemblyModeAPartDeselectsTheAssemblyThatItIsSelectedWith) {
+    const auto unit = AddGroup("Unit");
+    AddPlate(-1, 0, 0, AddGroup("Group", unit.get()).get());
+    const auto other = AddGroup("Other");
+    AddPlate(1, 0, 0, other.get());
+    Show();
+    GetSelections().Select(unit.get(), true);
+    Click(Pixel(1, 0), Qt::AltModifier | Qt::ControlModifier);
+    EXPECT_EQ(GetSelected(), (Objects{unit.get(), other.get()}));
+    Click(Pixel(-1, 0), Qt::AltModifier | Qt::ShiftModifier);
+    EXPECT_EQ(GetSelected(), Objects{other.get()});
+}
+
 TEST_F(LitSelectingByMouseTest, FourPixelsAreAClickAndFiveABand) {
     const auto plate = AddPlate(0, 0);
     Show();
@@ -252,12 +265,17 @@ TEST_F(LitSelectingByMouseTest, WhatTheFilterKeepsOutLeavesTheMouseToThePartBehi
     EXPECT_EQ(GetSelected(), Objects{part.get()});
 }
 
+struct Linked : PlainPart {
+    using PlainPart::PlainPart;
+    bool FollowLink() override { return ++m_nFollowed; }
+    std::uint32_t GetKinds() const override {
+        return m_bOnSheet ? LIT_KIND_2D_OVERLAY : PlainPart::GetKinds();
+    }
+    int m_nFollowed = 0;
+    bool m_bOnSheet = false;
+};
+
 TEST_F(LitSelectingByMouseTest, AClickFollowsALinkUnlessAKeyIsHeld) {
-    struct Linked : PlainPart {
-        using PlainPart::PlainPart;
-        bool FollowLink() override { return ++m_nFollowed; }
-        int m_nFollowed = 0;
-    };
     const auto plate = AddPlate<Linked>(0, 0);
     CLitLink link;
     link.m_strValue = "next://";
@@ -276,6 +294,34 @@ TEST_F(LitSelectingByMouseTest, AClickFollowsALinkUnlessAKeyIsHeld) {
     Click(Pixel(0, 0), Qt::ControlModifier);
     EXPECT_EQ(plate->m_nFollowed, 1);
     EXPECT_EQ(GetSelected(), Objects{plate.get()});
+}
+
+TEST_F(LitSelectingByMouseTest, ADoubleClickFollowsALinkOnceUnlessItIsAButtonForSteps) {
+    const auto plate = AddPlate<Linked>(0, 0);
+    Show();
+    const struct {
+        const char* link;
+        bool isOnSheet;
+        int times;
+    } cases[] = {
+        {"view://Inside", false, 1},
+        {"next://", false, 1},
+        {"manual.pdf", true, 1},
+        {"next://", true, 2},
+    };
+    const QPoint place = Pixel(0, 0);
+    for (const auto& [link, isOnSheet, times] : cases) {
+        SCOPED_TRACE(testing::Message() << link << (isOnSheet ? " on the sheet" : ""));
+        plate->SetLink(CLitLink(link));
+        plate->m_bOnSheet = isOnSheet;
+        plate->m_nFollowed = 0;
+        Click(Pixel(1, 0));
+        Click(place);
+        m_viewport->OnLButtonDown({place, Qt::LeftButton, {}}, true);
+        EXPECT_FALSE(m_viewport->OnLButtonDblClk({place, Qt::LeftButton, {}}));
+        Release(place);
+        EXPECT_EQ(plate->m_nFollowed, times);
+    }
 }
 
 TEST_F(LitSelectingByMouseTest, TheOthersOfAHotSpotAreMarkedWhereTheyAreShown) {

@@ -251,6 +251,20 @@ TEST_F(VectorDrawing, FadesAndScalesItsLinesWithoutANewMesh) {
     EXPECT_NE(pixel(14, 50), pixel(30, 50));
 }
 
+TEST_F(VectorDrawing, DashesReachAsFarAsTheirRoundEnds) {
+    const auto count = [&](const QString& dashes) {
+        Draw(*m_folder.Read("<path d='M0 50h96' stroke='black' stroke-width='4' "
+                            "stroke-linecap='round' stroke-dasharray='" +
+                            dashes + "'/>"),
+             false);
+        return drawnPixels({255, 255, 255});
+    };
+    EXPECT_EQ(count("0 8"), 48 * 4);
+    EXPECT_EQ(count("8 8"), 72 * 4);
+    for (const char* const closed : {"4", "0 3", "9 0"})
+        EXPECT_EQ(count(closed), count("none")) << closed;
+}
+
 TEST(VectorStyle, StipplesAreKnownInAnyRotation) {
     for (const auto& [pattern, kind] :
          {std::pair(0xFFFF, 0), {0, 0}, {0x1E00, 4}, {0x3C3C, 5}, {0xFC30, 3}, {0xFFF9, 6}})

@@ -42,6 +42,9 @@ TEST_F(LitViewportPictureTest, IsCutToTheSheetWhileThatIsShown) {
         preferences.SetShowPaper(shown);
         EXPECT_EQ(GetManager().CapturePicture(100, 100)->GetSize(), QSize(100, shown ? 70 : 50));
     }
+    const QSize size = m_viewport->GetSize();
+    m_viewport->OnSize(size.width() / 4, size.height());
+    EXPECT_LT(GetManager().CapturePicture(100, 100)->GetHeight(), 75) << "beside panes";
 }
 
 TEST_F(LitViewportPictureTest, IsWholeRightAfterAHurriedMove) {

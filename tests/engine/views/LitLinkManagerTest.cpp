@@ -122,10 +122,15 @@ TEST_F(LitLinkManagerTest, SaysWhatLeadsNowhere) {
     for (const auto& [link, isDead] : {std::pair{"view://gone", true},
                                        {"view://Second", false},
                                        {"marker://gone", true},
-                                       {"marker://M10", false}}) {
+                                       {"marker://M10", false},
+                                       {"play://gone", true},
+                                       {"playmarkersequence://gone", true},
+                                       {"play://M10", false},
+                                       {"Play://", false},
+                                       {"play://[Current position]", false}}) {
         EXPECT_EQ(LitHasTarget(*m_core, CLitLink(QString::fromLatin1(link))), !isDead) << link;
         ScriptedPrompts user;
-        GetLinks().Activate(CLitLink(QString::fromLatin1(link)));
+        Follow(link);
         EXPECT_EQ(user.texts.size(), isDead) << link;
     }
     EXPECT_TRUE(LitHasTarget(*m_core, CLitLink(QStringLiteral("Mailto:service@example.com"))));
@@ -448,6 +453,9 @@ TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
         QDesktopServices::setUrlHandler(scheme, &browser, "setSource");
     for (const char* scheme : {"FILE://", "File://localhost"})
         GetLinks().Activate(CLitLink(scheme + program));
+    const QString project = folder.filePath("pump.vrkproj");
+    ASSERT_TRUE(QFile::copy("/dev/null", project));
+    GetLinks().Activate(CLitLink("file://" + project));
     EXPECT_TRUE(browser.source().isEmpty());
 
     // On memory sticks every file may be executed.

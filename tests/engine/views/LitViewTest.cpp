@@ -211,6 +211,23 @@ TEST_F(LitViewTest, PartsBelowAHiddenOneStandWhereItHasCarriedThem) {
     EXPECT_EQ(m_parts[4]->GetWorldFrame().GetOrigin().x, place);
 }
 
+TEST_F(LitViewTest, AnUpdatedViewKeepsTheirPlacesForPartsThatAreHiddenJustThen) {
+    Capture(QStringLiteral("Whole"));
+    MovePart(0, 3);
+    const float place = m_parts[0]->GetWorldFrame().GetOrigin().x;
+    const auto apart = Capture(QStringLiteral("Apart"));
+    m_core->GetSelectionManager()->Select(m_parts[0].get());
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    commands.SetSelectionVisibility(LIT_MODE_HIDDEN);
+    GetManager().GetViews().AddUnique(m_core->GetViewManager()->RecaptureView(*apart, *m_viewport));
+    commands.GoToView(0);
+    EXPECT_NE(m_parts[0]->GetWorldFrame().GetOrigin().x, place);
+    commands.GoToView(2);
+    EXPECT_FALSE(m_parts[0]->IsVisible());
+    commands.ShowAll();
+    EXPECT_EQ(m_parts[0]->GetWorldFrame().GetOrigin().x, place);
+}
+
 TEST_F(LitViewTest, AnAssemblyIsHiddenWithAllInItAPartAlone) {
     const auto assembly = LitMake<CLitKAssyGroup>(m_core.get());
     GetRoot().AddChild(assembly.get());
@@ -739,7 +756,8 @@ TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
                  {"ref:index:2", b.get()}, {"ref:index:0", nullptr},  {"Front", a.get()},
                  {"ref:next", a.get()},    {"ref:previous", a.get()}, {"ref:first", a.get()},
                  {"ref:last", b.get()},    {"ref:Next", nullptr},     {"nothing", nullptr},
-                 {"2 - Back", nullptr}};
+                 {"2 - Back", nullptr},    {"Detail B 1:2", nullptr}, {"Step:1", nullptr},
+                 {"index:2", b.get()},     {"next", a.get()}};
     for (const auto& c : cases)
         EXPECT_EQ(GetManager().FindViewByReference(QString::fromLatin1(c.reference)), c.view)
             << c.reference;

@@ -37,6 +37,10 @@ QVariant ReadLengthUnit(CLitVornic& core) {
     return core.GetUnitManager()->GetLengthUnit().FormatValue(25.4, true);
 }
 
+QVariant ReadVolumeUnit(CLitVornic& core) {
+    return core.GetUnitManager()->GetVolumeUnit().FormatValue(2, true);
+}
+
 const std::vector<LitPageContext> DEFAULTS_ONLY = {LitPageContext::Defaults};
 
 // What a viewport keeps is changed here among the defaults, and in the player's tests on the
@@ -98,7 +102,8 @@ const PageCase DOCUMENT_PAGES[] = {
      {{14077, "Inches"},
       {14078, "1"},
       {14079, ","},
-      {14080, "None", "length", "1,0", ReadLengthUnit}}},
+      {14080, "None", "length", "1000,0", ReadLengthUnit},
+      {14082, "Meters", "volume", "2000000.00 cm³", ReadVolumeUnit}}},
     {"Project",
      MakeProjectPageOf<LIT_PAGES_ALL>,
      {{14067, "High", "detail", 3,

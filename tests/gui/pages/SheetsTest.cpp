@@ -30,8 +30,11 @@
 #include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
+#include "tests/support/SmallDisk.h"
 
 #include <QLineEdit>
+#include <QLocale>
+#include <QScopeGuard>
 #include <QTreeWidget>
 
 #include <numbers>
@@ -260,6 +263,26 @@ TEST_F(SheetTest, an_unreadable_number_keeps_the_dialog_open_on_its_field) {
     EXPECT_TRUE(m_core->GetIOManager()->GetIOReduceAccuracy());
 }
 
+TEST_F(SheetTest, settings_that_cannot_be_saved_are_told_once) {
+    const SmallDisk disk(20);
+    const auto confirm = [this](CLitTreePropSheet& sheet, LitPageKey key, int control,
+                                const QVariant& input) {
+        m_prompts.texts.clear();
+        ASSERT_TRUE(showActive(sheet));
+        CLitPageData& page = *sheet.GetPageCtrl().FindPage(key);
+        sheet.GetPageCtrl().SelectPage(page);
+        runEvents();
+        enterInto(*FindControl(page, control), input);
+        clickOn(*FindControl(sheet, LIT_ID_OK));
+        EXPECT_FALSE(sheet.isVisible());
+        EXPECT_EQ(m_prompts.texts.filter("could not be saved").size(), 1);
+    };
+    CLitPropSheetPreferences preferences(nullptr);
+    confirm(preferences, LitPageKey::Camera, CLitPageCamerasSettings::ID_LEAST_FPS, 7);
+    CLitDlgVornicProperties defaults(LitPageContext::Defaults, nullptr);
+    confirm(defaults, LitPageKey::Security, CLitPageSecurity::ID_REDUCE_ACCURACY, true);
+}
+
 TEST_F(SheetTest, one_undo_takes_back_what_any_page_has_changed) {
     const auto project = LitMake<CLitProjectSet>();
     CLitVersionHistoryList& history = project->GetVersionHistory();
@@ -347,6 +370,22 @@ TEST_F(SheetTest, another_unit_leaves_the_accuracy_of_saved_geometry_as_it_is) {
         ASSERT_TRUE(sheet.Apply());
         EXPECT_NEAR(settings->GetIOReduceAccuracyValue() * 25.4, 0.1, 1e-5);
     }
+}
+
+TEST_F(SheetTest, numbers_are_shown_and_read_with_the_decimal_sign_of_the_desktop) {
+    QLocale::setDefault(QLocale(QLocale::German));
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    m_core->GetIOManager()->SetIOReduceAccuracyValue(0.25f);
+    m_core->GetIOManager()->SetIOReduceAccuracy(true);
+    CLitDlgVornicProperties sheet(LitPageContext::Document, m_core.get());
+    ASSERT_TRUE(showActive(sheet));
+    CLitPageData& page = *sheet.GetPageCtrl().FindPage(LitPageKey::Security);
+    sheet.GetPageCtrl().SelectPage(page);
+    auto& field = dynamic_cast<QLineEdit&>(*FindControl(page, CLitPageSecurity::ID_ACCURACY));
+    EXPECT_EQ(field.text(), "0,25");
+    field.setText("1,5");
+    ASSERT_TRUE(sheet.Apply());
+    EXPECT_EQ(m_core->GetIOManager()->GetIOReduceAccuracyValue(), 1.5f);
 }
 
 TEST_F(SheetTest, the_administrator_locks_pages_and_the_password_is_always_locked) {

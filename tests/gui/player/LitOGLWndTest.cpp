@@ -10,6 +10,7 @@
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/RealInput.h"
 
+#include <QDialog>
 #include <QImage>
 #include <QKeyEvent>
 #include <QScopeGuard>
@@ -53,6 +54,16 @@ TEST_F(LitOGLWndTest, a_fixed_aspect_ratio_leaves_bands) {
         EXPECT_EQ(m_window->grab().toImage().pixelColor(outside),
                   QColor(color.m_nRed, color.m_nGreen, color.m_nBlue));
     }
+}
+
+TEST_F(LitOGLWndTest, behind_a_message_the_view_is_as_large_as_its_window) {
+    CLitViewport& viewport = *m_window->GetViewport();
+    const QSize size = viewport.GetSize();
+    viewport.OnSize(2 * size.width(), 2 * size.height());
+    QDialog message;
+    message.setModal(true);
+    message.show();
+    EXPECT_EQ(viewport.GetSize(), size);
 }
 
 TEST_F(LitOGLWndTest, the_document_loses_the_viewport_with_the_window) {

@@ -122,6 +122,21 @@ TEST_F(sglCullTest, seeThroughPartsAroundTheSameMiddleKeepTheirOrder) {
     EXPECT_EQ("oioioi", draw());
 }
 
+TEST_F(sglCullTest, seeThroughPartsKeepTheirOrderWhenOnePans) {
+    const auto transparent = sglMake<sglTransparency>(true);
+    const auto model = sglMake<sglTransform<float>>();
+    scene->addChild(model.get());
+    // Whichever comes first.
+    addPart("b", model.get(), {transparent}, -2, 0.3f);
+    addPart("a", model.get(), {transparent}, -2, -0.4f);
+    add(makeRectangle(-0.5f, 0, 0.5f, 0.1f, -2, {1, 0, 0, 1}), {transparent}, model.get())
+        ->setOwner(const_cast<char*>("o"));
+    for (const float x : {-0.4f, 0.f, 0.4f}) {
+        model->setMatrix(sglMatrixf::translation({x, 0, 0}));
+        EXPECT_EQ("oab", draw()) << x;
+    }
+}
+
 TEST_F(sglCullTest, brokenTransformsDoNotUpsetTheOrder) {
     const auto transparent = sglMake<sglTransparency>(true);
     for (int i = 0; i < 60; ++i) {

@@ -10,9 +10,11 @@ using LinkForm = LitValueForm<CLitLink>;
 void LinkForm::WriteXml(const CLitProperty& property, const platform::XmlElement& parent,
                         const CLitLink& value) {
     const platform::XmlElement element = XmlAppendElement(parent, property.GetXmlName().view());
-    const QString file = value.m_bResourcePack ? GetLinkedFile(value) : QString();
-    element.setAttribute("Value",
-                         value.m_strValue.chopped(file.size()) + LitWrittenFiles::Write(file));
+    const QString file = GetLinkedFile(value);
+    const bool comesAlong = value.m_bResourcePack && !LitWrittenFiles::IsLeftOut(file);
+    const QString name =
+        comesAlong ? LitWrittenFiles::Write(file) : LitWrittenFiles::NameOutside(file);
+    element.setAttribute("Value", value.m_strValue.chopped(file.size()) + name);
     element.setAttribute("AutoLink", value.m_bAutoLink ? "1" : "0");
     element.setAttribute("ResourcePack", value.m_bResourcePack ? "1" : "0");
 }

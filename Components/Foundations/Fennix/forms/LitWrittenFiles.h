@@ -3,7 +3,9 @@
 #include "Fennix/values/LitLink.h"
 
 #include <atomic>
+#include <functional>
 #include <map>
+#include <set>
 #include <utility>
 
 class CLitProperty;
@@ -42,6 +44,19 @@ public:
         // Threads write the geometry.
         std::atomic_ref(known->second.m_bWritten).store(true);
         return known->second.m_name;
+    }
+    /// For a link that is being written, and whose file doesn't come along.
+    static QString NameOutside(const QString& file) {
+        return s_pPresent && s_pPresent->m_nameOutside && !file.isEmpty()
+                   ? s_pPresent->m_nameOutside(file)
+                   : file;
+    }
+    std::function<QString(const QString& file)> m_nameOutside;
+    /// Files of packed links that the user doesn't want in the document, by the names that the
+    /// objects know.
+    std::set<QString> m_leftOut;
+    static bool IsLeftOut(const QString& file) {
+        return s_pPresent && s_pPresent->m_leftOut.contains(file);
     }
 
 private:

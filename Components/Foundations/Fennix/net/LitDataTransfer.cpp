@@ -1,6 +1,7 @@
 #include "Fennix/net/LitDataTransfer.h"
 
 #include "Fennix/net/LitLogins.h"
+#include "Fennix/values/LitWrittenNumber.h"
 #include "platform/SafeFile.h"
 #include "platform/Texts.h"
 
@@ -37,8 +38,8 @@ constexpr std::int64_t MB = KB * KB;
 
 QString FormatSize(std::int64_t bytes) {
     if (bytes < KB) return platform::text(TEXT_BYTES, {QString::number(bytes)});
-    if (bytes < MB) return platform::text(TEXT_KB, {QString::number(double(bytes) / KB, 'f', 1)});
-    return platform::text(TEXT_MB, {QString::number(double(bytes) / MB, 'f', 2)});
+    if (bytes < MB) return platform::text(TEXT_KB, {FormatForPeople(double(bytes) / KB, 'f', 1)});
+    return platform::text(TEXT_MB, {FormatForPeople(double(bytes) / MB, 'f', 2)});
 }
 
 QString FormatDuration(std::int64_t total) {
@@ -181,8 +182,8 @@ void CLitDataTransfer::SetPercent(int percent) {
 
 void CLitDataTransfer::ShowRate(double bytesPerMs) {
     const bool isSlow = bytesPerMs < 1;
-    const QString number = isSlow ? QString::number(bytesPerMs * KB, 'f', 0)
-                                  : QString::number(bytesPerMs, 'f', bytesPerMs < 10 ? 2 : 0);
+    const QString number = isSlow ? FormatForPeople(bytesPerMs * KB, 'f', 0)
+                                  : FormatForPeople(bytesPerMs, 'f', bytesPerMs < 10 ? 2 : 0);
     Show(&CLitProgressHandler::SetRate,
          platform::text(isSlow ? TEXT_BYTES_PER_SECOND : TEXT_KB_PER_SECOND, {number}));
 }

@@ -7,6 +7,7 @@
 
 #include <QDateTime>
 #include <QFileInfo>
+#include <QMimeDatabase>
 #include <QRegularExpression>
 #include <QStringDecoder>
 
@@ -22,6 +23,7 @@ enum HttpText {
     TEXT_HTTP_REFUSED = 10054,
     TEXT_HTTP_COPY_FAILED = 10055,
     TEXT_HTTP_RETRIEVING = 10057,
+    TEXT_HTTP_PAGE_CAME = 70043,
     TEXT_HTTP_RATE_LABEL = 77201,
     TEXT_HTTP_UP_TO_DATE = 77202
 };
@@ -73,6 +75,13 @@ QString GetDispositionName(const QByteArray& header) {
         if (key == u"filename") name = LitMakeBareFileName(DecodeMailWords(value));
     }
     return name;
+}
+
+/// Some servers call everything a page, so that its first bytes have to be those of one, too.
+bool IsPage(const LitRequest& answer, QByteArrayView beginning) {
+    const QString html = QStringLiteral("text/html");
+    return answer.GetHeader("Content-Type").toLower().startsWith(html.toLatin1()) &&
+           QMimeDatabase().mimeTypeForData(beginning.toByteArray()).inherits(html);
 }
 
 CLitURI WithHttpScheme(const CLitURI& address) {
@@ -178,7 +187,11 @@ std::optional<LitProcessResult> CLitHttpDownload::Fetch() {
     std::optional<LitProcessResult> result = LitProcessResult::DONE;
     request.m_onData = [&](QByteArrayView piece) {
         if (IsCancelled() || !LitCarriesResource(request.GetStatus())) return false;
-        if (!file.isOpen()) result = BeginBody(request, file);
+        if (!file.isOpen()) {
+            m_bHasMetPage = !m_bTakesPages && IsPage(request, piece);
+            result = m_bHasMetPage ? Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_PAGE_CAME, {})
+                                   : BeginBody(request, file);
+        }
         if (!file.isOpen()) return false;
         request.m_nLongestSilence = std::min(m_nPatience, LIT_LONGEST_PAUSE);
         if (file.write(piece.data(), piece.size()) != piece.size())

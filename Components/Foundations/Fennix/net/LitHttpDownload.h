@@ -29,6 +29,11 @@ public:
     /// that the resource has where redirects lead, unless that one hides of which kind it is.
     /// Called from any thread.
     std::function<bool(const QString& extension)> m_isReadable;
+    /// False: a web page that comes in place of the file, such as one to sign on, is a failure, and
+    /// a former copy stays.
+    bool m_bTakesPages = true;
+    /// Whether that has happened.
+    bool HasMetPage() const { return m_bHasMetPage; }
 
 protected:
     LitProcessResult Transfer() override;
@@ -48,6 +53,7 @@ private:
     LitProcessResult EndBody(const LitRequest& request, CURLcode code, QFile& file);
 
     LitProcessResult m_ePrepared = LitProcessResult::DONE;
+    bool m_bHasMetPage = false;
     // Seconds since 1970; 0 when unknown.
     std::int64_t m_nRemoteTime = 0;
     // As they were sent last.

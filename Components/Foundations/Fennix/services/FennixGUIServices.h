@@ -22,6 +22,8 @@ public:
         QString m_reason;
         /// The user knows already, who has cancelled it or was told.
         bool m_bKnown = false;
+        /// There is none since the server sent a web page instead, which a browser can show.
+        bool m_bIsPage = false;
         /// The user wants to go on with the former copy.
         bool m_bIsFormerKept = false;
     };

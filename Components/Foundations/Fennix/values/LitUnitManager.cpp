@@ -1,8 +1,7 @@
 #include "Fennix/values/LitUnitManager.h"
 
 #include "Fennix/property/LitPropNumerical.h"
-
-#include <QLocale>
+#include "Fennix/values/LitWrittenNumber.h"
 
 namespace {
 
@@ -28,12 +27,6 @@ void setUnit(CLitPropertySet& set, const QString& name, const CLitUnit& unit) {
     set.SetProperty(property);
 }
 
-// The unit keeps one byte; a sign that needs more becomes a point.
-char decimalPoint() {
-    const QString sign = QLocale().decimalPoint();
-    return sign.size() == 1 && sign[0].unicode() < 128 ? char(sign[0].unicode()) : '.';
-}
-
 } // namespace
 
 CLitUnitManagerPropSet::CLitUnitManagerPropSet() { SetLocaleDefaults(); }
@@ -49,7 +42,7 @@ void CLitUnitManagerPropSet::SetAreaUnit(const CLitUnit& unit) { setUnit(*this, 
 void CLitUnitManagerPropSet::SetVolumeUnit(const CLitUnit& unit) { setUnit(*this, kVolume, unit); }
 
 void CLitUnitManagerPropSet::SetLocaleDefaults() {
-    const auto unit = [separator = decimalPoint()](std::int32_t type, std::int32_t range) {
+    const auto unit = [separator = GetDecimalSign()](std::int32_t type, std::int32_t range) {
         return CLitUnit(type, range, kPrecision, separator, CLitUnit::LIT_UNIT_SHORT_NAME, 1);
     };
     SetLengthUnit(unit(CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_MILLIMETER));

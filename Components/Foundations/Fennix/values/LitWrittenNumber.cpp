@@ -3,6 +3,9 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/values/LitUnit.h"
 
+#include <QLocale>
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <cmath>
 
@@ -18,6 +21,29 @@ QString FormatWrittenNumber(double value, int decimals, char separator) {
     };
     QString text = getError(digits) < getError(fixed) ? digits : fixed;
     return text.replace(u'.', QLatin1Char(separator));
+}
+
+char GetDecimalSign() {
+    const QString sign = QLocale().decimalPoint();
+    return sign.size() == 1 && sign[0].unicode() < 128 ? char(sign[0].unicode()) : '.';
+}
+
+QString FormatForPeople(double value, char format, int precision) {
+    return QString::number(value, format, precision).replace(u'.', QLatin1Char(GetDecimalSign()));
+}
+
+QString GetCopiedNumber(QString shown) {
+    // A date has several such signs.
+    static const QRegularExpression s_fraction(
+        QStringLiteral(R"(^(-?\d*)[.,;](?=\d+(?![\d.,;])))"));
+    return shown.replace(s_fraction, QStringLiteral("\\1") + QLatin1Char(GetDecimalSign()));
+}
+
+QString WithoutThousands(const QString& text) {
+    static const QRegularExpression s_thousands(
+        QStringLiteral(R"(^\s*[-+]?[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})*(?=(?!\1)[.,]\d))"));
+    const QRegularExpressionMatch found = s_thousands.match(text);
+    return found.captured().remove(found.captured(1)) + text.mid(found.capturedLength());
 }
 
 bool KeepsWholeNumbers(const CLitUnit& unit) {

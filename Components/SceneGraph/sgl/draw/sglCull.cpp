@@ -3,7 +3,17 @@
 #include "sgl/draw/sglCapabilities.h"
 #include "sgl/geosets/sglDrawable.h"
 
+#include <cmath>
+
 bool sgl::s_view_culling_enabled = true;
+
+/// From the middle of a box to its near and far sides, along the view.
+template <typename T>
+static float getReach(const sglMatrix<T>& toEye, const sglBoxBound& box) {
+    const sglVec3f half = (box.max - box.min) * 0.5f;
+    return float(std::abs(toEye.column(0).z) * half.x + std::abs(toEye.column(1).z) * half.y +
+                 std::abs(toEye.column(2).z) * half.z);
+}
 
 template <typename T>
 sglCull<T>::sglCull() : m_lightProcessor(sglMake<sglDefaultLightProcessor>()) {
@@ -77,11 +87,15 @@ void sglCull<T>::addDrawable(sglDrawable& drawable, const sglStateSet& stateSet)
     const sglBoxBound& box = drawable.getLastBound();
     const sglDrawItem item{&drawable, &stateSet, &table, &getTransform()};
     const sglStateTable::Order order = table.orderOf(drawable);
-    if (order == sglStateTable::Grouped)
+    if (order == sglStateTable::Grouped) {
         m_pool.addGrouped(item);
-    else
-        m_pool.addByDistance(item, order == sglStateTable::BackToFront,
-                             getTransform().transformPoint((box.min + box.max) * 0.5f).xyz());
+    } else {
+        const bool backToFront = order == sglStateTable::BackToFront;
+        sglVec3f place = getTransform().transformPoint((box.min + box.max) * 0.5f).xyz();
+        const float reach = getReach(getTransform().getMatrix(), box);
+        place.z += backToFront ? -reach : reach;
+        m_pool.addByDistance(item, backToFront, place);
+    }
     if (table.highlighted) m_bounds.push_back({item.transform, &box});
 }
 

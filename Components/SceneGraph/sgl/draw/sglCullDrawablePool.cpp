@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <tuple>
 
 bool sgl::s_draw_unsorted = true;
 bool sgl::s_draw_sorted = true;
@@ -42,10 +43,7 @@ bool coversOthers(const sglDrawItem& item) {
 }
 
 /// Broken matrices and bounds give no number, and still need a place in the order.
-float getSquare(const sglVec3f& way) {
-    const float square = way.dot(way);
-    return std::isnan(square) ? 0 : square;
-}
+float getNumber(float value) { return std::isnan(value) ? 0 : value; }
 
 /// What is new among the next items gets its buffers together.
 template <typename Iterator>
@@ -101,11 +99,12 @@ void sglCullDrawablePool::addGrouped(const sglDrawItem& item) {
 void sglCullDrawablePool::addByDistance(const sglDrawItem& item, bool backToFront,
                                         const sglVec3f& place) {
     if (!sgl::s_draw_sorted) return;
-    float key = getSquare(place);
-    if (key != 0 && item.drawable->sortsLast()) key = -1 / key;
     const sglBoxBound& box = item.drawable->getLastBound();
+    const sglVec3f size = box.max - box.min;
     auto& items = backToFront ? m_back : m_front;
-    items.push_back({item, key, getSquare(box.max - box.min), std::uint32_t(items.size())});
+    items.push_back({item, item.drawable->sortsLast(), getNumber(-place.z),
+                     getNumber(size.dot(size)), getNumber(place.x), getNumber(place.y),
+                     std::uint32_t(items.size())});
     m_depthSorted = false;
 }
 
@@ -120,17 +119,20 @@ bool sglCullDrawablePool::isBefore(const GroupedItem& a, const GroupedItem& b) c
 }
 
 void sglCullDrawablePool::sortBack() {
-    std::sort(m_back.begin(), m_back.end(),
-              [](const auto& a, const auto& b) { return a.key > b.key; });
+    std::sort(m_back.begin(), m_back.end(), [](const auto& a, const auto& b) {
+        return a.isLast != b.isLast ? b.isLast : a.distance > b.distance;
+    });
     // Where parts lie around the same middle, rounding would give another order with each turn of
     // the model. The smaller ones lie within the others, before their far sides.
-    constexpr float ROUNDING = 1e-4f;
+    constexpr float ROUNDING = 5e-5f;
     for (auto first = m_back.begin(); first != m_back.end();) {
-        const float last = first->key - std::abs(first->key) * ROUNDING;
-        const auto next = std::find_if(first + 1, m_back.end(),
-                                       [last](const auto& item) { return item.key < last; });
+        const float last = first->distance - std::abs(first->distance) * ROUNDING;
+        const auto next = std::find_if(first + 1, m_back.end(), [&](const auto& item) {
+            return item.isLast != first->isLast || item.distance < last;
+        });
         std::sort(first, next, [](const auto& a, const auto& b) {
-            return a.size != b.size ? a.size > b.size : a.order < b.order;
+            // Hidden parts that come back stand elsewhere among the others.
+            return std::tuple(b.size, a.x, a.y, a.order) < std::tuple(a.size, b.x, b.y, b.order);
         });
         first = next;
     }
@@ -142,7 +144,7 @@ void sglCullDrawablePool::sort() {
                   [this](const auto& a, const auto& b) { return isBefore(a, b); });
     if (!m_depthSorted) {
         std::sort(m_front.begin(), m_front.end(),
-                  [](const auto& a, const auto& b) { return a.key < b.key; });
+                  [](const auto& a, const auto& b) { return a.distance < b.distance; });
         sortBack();
     }
     m_groupedSorted = m_depthSorted = true;

@@ -21,7 +21,9 @@ public:
 
     void clear();
     void addGrouped(const sglDrawItem& item);
-    /// `place` is where the drawable lies, in the coordinates of the eye.
+    /// `place` is the middle of the side that counts, in the coordinates of the eye: the far one
+    /// from back to front, so that a part comes after the one that it lies in. The way to the side
+    /// doesn't count: the order stays while one pans.
     void addByDistance(const sglDrawItem& item, bool backToFront, const sglVec3f& place);
 
     /// Puts everything into the order of drawing.
@@ -40,8 +42,10 @@ private:
         std::uint32_t order; ///< of its coming
     };
     struct DepthItem : sglDrawItem {
-        float key;           ///< squared distance from the eye; negative for what comes last
+        bool isLast; ///< it comes after all others
+        float distance;
         float size;          ///< squared, of its box
+        float x, y;          ///< sideways, in the coordinates of the eye
         std::uint32_t order; ///< of its coming
     };
 

@@ -192,14 +192,7 @@ void readTrueColor(const sglImageBytes& file, const Headers& headers, sglImage& 
             if (size == 4) to[3] = from[3];
         }
     }
-    if (size != 4) return;
-    // Many programs leave the fourth byte unused.
-    std::uint8_t* const alpha = image.pixels.get() + 3;
-    bool isUsed = false;
-    for (std::size_t i = 0; i < image.byteCount && !isUsed; i += 4)
-        isUsed = alpha[i] != 0;
-    for (std::size_t i = 0; i < image.byteCount && !isUsed; i += 4)
-        alpha[i] = 255;
+    if (size == 4) sglFillUnusedAlpha(image);
 }
 
 sglImage loadImageBMP(const std::string& path) {

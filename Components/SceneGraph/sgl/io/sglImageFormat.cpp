@@ -43,6 +43,15 @@ sglImage sglMakeImage(int width, int height, GLenum format, GLenum type) {
     return image;
 }
 
+void sglFillUnusedAlpha(sglImage& image) {
+    std::uint8_t* const alpha = image.pixels.get() + 3;
+    bool isUsed = false;
+    for (std::size_t i = 0; i < image.byteCount && !isUsed; i += 4)
+        isUsed = alpha[i] != 0;
+    for (std::size_t i = 0; i < image.byteCount && !isUsed; i += 4)
+        alpha[i] = 255;
+}
+
 const void* sglConvertPixels(const void* pixels, int width, int height, GLenum format,
                              GLenum newFormat, GLenum type, GLenum newType, sglPixels& owner) {
     if (type != newType) {

@@ -36,6 +36,9 @@ void* sglReadImageWith(const char* path, int* width, int* height, GLenum* format
 /// An image whose pixels are to be written; none when a size is below 1 or the picture too large.
 sglImage sglMakeImage(int width, int height, GLenum format, GLenum type = GL_UNSIGNED_BYTE);
 
+/// Many programs leave the fourth byte of all pixels at 0: their pictures are opaque.
+void sglFillUnusedAlpha(sglImage& image);
+
 /// Pixels in the layout that a file format stores: `pixels` themselves, or what they had to be
 /// converted to, which `owner` then holds. Null when they can't be converted.
 const void* sglConvertPixels(const void* pixels, int width, int height, GLenum format,

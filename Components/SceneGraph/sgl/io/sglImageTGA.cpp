@@ -40,6 +40,7 @@ sglImage loadImageTGA(const std::string& path) {
         to[2] = from[0];
         if (pixelSize == 4) to[3] = from[3];
     }
+    if (pixelSize == 4) sglFillUnusedAlpha(image);
     return image;
 }
 

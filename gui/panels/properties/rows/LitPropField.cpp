@@ -1,6 +1,11 @@
 #include "gui/panels/properties/rows/LitPropField.h"
 
+#include "Fennix/services/LitClipboard.h"
+#include "Fennix/values/LitWrittenNumber.h"
+
 #include <QAbstractItemView>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QKeyEvent>
 
 #include <limits>
@@ -12,6 +17,8 @@ LitPropField::LitPropField(std::function<void(const QString&)> onCommit)
     setMaxLength(std::numeric_limits<int>::max());
     setMinimumWidth(1);
     m_onFinished = [this] { Commit(); };
+    // Keys and two menus copy.
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, [this] { OnCopied(); });
 }
 
 void LitPropField::ShowText(const std::optional<QString>& text) {
@@ -21,6 +28,12 @@ void LitPropField::ShowText(const std::optional<QString>& text) {
 void LitPropField::Revert() {
     setText(m_shown.value_or(QString()));
     setCursorPosition(0);
+}
+
+void LitPropField::OnCopied() {
+    if (!m_bNumber || !hasFocus() || !QGuiApplication::clipboard()->ownsClipboard()) return;
+    const QString copied = selectedText(), number = GetCopiedNumber(copied);
+    if (number != copied && GetClipboardText() == copied) SetClipboardText(number);
 }
 
 void LitPropField::Commit() {

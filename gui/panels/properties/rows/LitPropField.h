@@ -15,6 +15,8 @@ public:
     /// Return. What is being typed stays as long as the value does.
     void ShowText(const std::optional<QString>& text);
 
+    bool m_bNumber = false;
+
 protected:
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -22,6 +24,7 @@ protected:
 private:
     void Commit();
     void Revert();
+    void OnCopied();
 
     std::function<void(const QString&)> m_onCommit;
     std::optional<QString> m_shown;

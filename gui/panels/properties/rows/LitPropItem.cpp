@@ -26,6 +26,11 @@ void CLitPropItem::Send(const LitRef<CLitProperty>& edited, bool intermediate) {
     grid->OnPropertyEdited(LitClone(*edited), intermediate);
 }
 
+void CLitPropItem::Open(const std::function<void()>& dialog) {
+    if (auto* const grid = dynamic_cast<CLitPropListCtrl*>(GetOwnerList()))
+        grid->KeepRowsWhile(dialog);
+}
+
 void CLitPropItem::TakeBack() {
     if (auto* const grid = dynamic_cast<CLitPropListCtrl*>(GetOwnerList())) grid->TakeBackChanges();
 }

@@ -5,6 +5,7 @@
 
 #include <cassert>
 #include <cstdint>
+#include <functional>
 
 class CLitVornic;
 
@@ -48,6 +49,9 @@ protected:
 
     /// `intermediate` is true while the value is still being dragged.
     void Send(const LitRef<CLitProperty>& edited, bool intermediate = false);
+
+    /// Calls what runs a dialog for the value.
+    void Open(const std::function<void()>& dialog);
 
     /// Of what was sent as intermediate nothing is left.
     void TakeBack();

@@ -21,9 +21,13 @@ class PropColorButton : public CLitColorButtonState {
 public:
     /// Also when it is the colour shown: that may be the colour of only one of the objects.
     std::function<void()> m_onChosen;
+    std::function<void(const std::function<void()>& dialog)> m_open;
 
 protected:
     void OnColourChosen() override { m_onChosen(); }
+    void AskForOthers() override {
+        m_open([this] { CLitColorButtonState::AskForOthers(); });
+    }
     /// A colour that can't be changed can still be seen.
     bool ShowsColour() const override { return IsDeterminate(); }
 };
@@ -60,6 +64,7 @@ void CLitColorProp2::OnButtonClick() {
 
 QWidget* CLitColorProp2::CreateControl() {
     auto* const button = new PropColorButton;
+    button->m_open = [this](const auto& dialog) { Open(dialog); };
     button->m_onChosen = [this, button] {
         const CLitColor& former = As<CLitPropColor>().GetValue();
         const QColor& rgb = button->GetColour();
@@ -89,8 +94,8 @@ QWidget* CLitPropItemTime::CreateControl() {
     QObject::connect(field, &QDateTimeEdit::dateTimeChanged, [this, field](const QDateTime& time) {
         SendValue<CLitProp<QDateTime>>(time == field->minimumDateTime() ? QDateTime() : time);
     });
-    // Undo is for the document again after Return, as it is in other rows.
-    field->m_onReturn = [this] {
+    // Undo is for the document again after Return and Escape, as it is in other rows.
+    field->m_onDone = [this] {
         if (GetOwnerList()) GetOwnerList()->setFocus();
     };
     return field;

@@ -114,12 +114,12 @@ void CLitPropItemDialog::UpdateControl() {
 }
 
 void CLitPropItemDialog::OnButtonClick() {
-    // The rows may be rebuilt while the dialog is open.
+    // Handing over what was typed may rebuild the rows.
     const LitRef<CLitPropItem> alive = this;
     if (!NeedControl() || !m_pButton->isEnabled()) return;
     // Commits what was typed.
     GetOwnerList()->setFocus();
-    if (GetOwnerList()) RunDialog();
+    Open([this] { RunDialog(); });
 }
 
 void CLitPropItemFile::RunDialog() {
@@ -233,5 +233,5 @@ void CLitPropItemMultiLinkedText::RunDialog() {
     // That dialog edits the selected objects, which the grid of a page doesn't show.
     if (!dialog || frame->m_pPropertiesPanel != GetOwnerList())
         return CLitPropItemMultiString::RunDialog();
-    frame->m_pLinkedTextWnd->setVisible(frame->m_pLinkedTextWnd->isHidden());
+    ToggleWindow(*frame->m_pLinkedTextWnd);
 }

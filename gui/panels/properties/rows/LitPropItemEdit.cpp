@@ -50,6 +50,7 @@ QWidget* CLitPropItemEdit::CreateControl() {
 void CLitPropItemEdit::UpdateControl() {
     GetControl()->setEnabled(IsEnabled());
     m_pField->setReadOnly(!IsEditable());
+    m_pField->m_bNumber = LitPropNumber::Read(GetProperty(), GetVornic()).has_value();
     m_pField->ShowText(IsDefined() ? std::optional(GetText()) : std::nullopt);
 }
 
@@ -102,6 +103,7 @@ void CLitPropItemSliderEdit::UpdateControl() {
     const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
     assert(number && number->m_range);
     m_pSlider->SetIntegerValues(number->m_bWhole);
+    m_pSlider->m_cDecimalSign = number->m_quantity.m_cSeparator;
     m_pSlider->SetValueRange(float(number->m_range->m_fMin), float(number->m_range->m_fMax));
     if (IsDefined())
         m_pSlider->SetValue(float(number->m_fValue));

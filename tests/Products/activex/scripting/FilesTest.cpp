@@ -249,6 +249,27 @@ TEST_F(ScriptedFiles, a_document_means_its_own_files_after_a_copy) {
     EXPECT_EQ(findFile(), m_user.path("site/own.txt"));
 }
 
+TEST_F(ScriptedFiles, what_a_copy_lacks_isnt_put_beside_it) {
+    const QString chapter = m_user.path("chapter.vrk");
+    ASSERT_TRUE(WriteWedge(chapter, CLitUnit::LIT_UNIT_MILLIMETER));
+    OpenSample();
+    const auto link = [&](const QString& target) {
+        Call("SetPropertySet", Call("GetAllActorsByType", "CLitActorMesh").toString(),
+             QString(R"(<CLitPropertySet><Link Value="%1" AutoLink="0" ResourcePack="1"/>
+                        </CLitPropertySet>)")
+                 .arg(target));
+    };
+    link("file://" + chapter);
+    GetCore().GetIOManager()->GetFileOrigins().AddChosen(chapter);
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("sample.vrk"), "").toBool());
+    ASSERT_TRUE(CLitVRKReader::ListContents(m_user.path("sample.vrk")).contains("chapter.vrk"));
+    QFile::remove(chapter);
+    link({});
+    ASSERT_TRUE(QDir().mkpath(m_user.path("backup")));
+    EXPECT_TRUE(Call("SaveVRK", m_user.path("backup/sample.vrk"), "").toBool());
+    EXPECT_EQ(QDir(m_user.path("backup")).entryList(QDir::Files), QStringList("sample.vrk"));
+}
+
 TEST_F(ScriptedFiles, a_file_that_was_away_counts_again_whatever_was_copied_meanwhile) {
     OpenSample();
     ASSERT_TRUE(QDir().mkpath(m_user.path("backup")));

@@ -20,6 +20,8 @@
 #include <QPushButton>
 #include <QTimer>
 
+#include <array>
+
 namespace {
 
 class ScriptedProperties : public ScriptedParts {
@@ -98,6 +100,95 @@ TEST_F(ScriptedProperties, one_value_comes_without_its_set) {
     EXPECT_EQ(Call("GetPropertyValue", Named(BOLTS), "Actor.Name").toString(), "");
 }
 
+TEST_F(ScriptedProperties, a_part_from_cad_and_its_only_solid_are_one_thing_by_their_name) {
+    constexpr std::int32_t CAD_PART = 1;
+    auto& part =
+        dynamic_cast<CLitKAssyGroup&>(*GetCore().GetObjGlobalServer()->FindModifiable("G2"));
+    part.StoreNodeType(CAD_PART);
+    part.SetDisplayName("Lid");
+    GetPart("G2.P3").SetDisplayName("Lid");
+    const QString lid = R"(<CLitSelection><CLitModifiable Name="Lid"/></CLitSelection>)";
+    EXPECT_TRUE(Call("SetPropertySet", lid, Set(R"(<Scale.X Value="2"/>)")).toBool());
+    EXPECT_EQ(ValueOf("G2", "Scale.X") + ' ' + ValueOf("G2.P3", "Scale.X"), "2 1");
+    // Also at rest.
+    for (const char* const method : {"SetNeutralProperties", "RestoreNeutralProperties"})
+        EXPECT_TRUE(Call(method, lid, Set(R"(<Scale.X Value="3"/>)")).toBool());
+    EXPECT_EQ(ValueOf("G2", "Scale.X") + ' ' + ValueOf("G2.P3", "Scale.X"), "3 1");
+    // What users do to the solid counts, too.
+    Call("SetPropertySet", Named("G2.P3#"), Set(R"(<Scale.X Value="2"/>)"));
+    Call("TranslateInParent", Named("G2.P3#"), 1, 2, 3);
+    const auto getFrame = [&](const char* method, const QString& object) {
+        return Call(method, object).toString().section("<Pivot>", 0, 0).toStdString();
+    };
+    const auto getPlaces = [&] {
+        return std::array{getFrame("GetLocationInWorld", Named("G2.P3#")),
+                          getFrame("GetLocationInWorld", lid),
+                          getFrame("GetLocationInParent", lid)};
+    };
+    const auto places = getPlaces();
+    EXPECT_EQ(places[0], places[1]);
+    for (const char* const key : {"Scale.X", "Actor.Location"}) {
+        Call("SetPropertySet", lid, Set(Call("GetPropertyValue", lid, key).toString()));
+        EXPECT_EQ(getPlaces(), places) << key;
+    }
+    for (const auto& [key, value] : {std::pair("Scale.X", "6"), {"Actor.Shininess", "30"}})
+        EXPECT_EQ(ValueIn(Set(Call("GetPropertyValue", lid, key).toString()), key), value);
+    // What CAD says of the part can be changed at the solid, which people click.
+    Call("AddMetaPropertyDefinition", "Supplier", 3, "Supplier", 8, 0, false, 0, 0);
+    Call("AddMetaProperties", Named("G2#"), Set(R"(<Meta.Supplier Value="ACME"/>)"));
+    EXPECT_EQ(ValueOf("G2.P3#", "Meta.Supplier"), "ACME");
+    EXPECT_TRUE(
+        Call("SetPropertySet", Named("G2.P3#"), Set(R"(<Meta.Supplier Value="Lee"/>)")).toBool());
+    EXPECT_EQ(ValueOf("G2.P3#", "Meta.Supplier") + ' ' + ValueOf("G2#", "Meta.Supplier"),
+              "Lee Lee");
+    // Who has the property keeps its value.
+    Call("AddMetaProperties", Named("G2.P3#"), Set(R"(<Meta.Supplier Value="X"/>)"));
+    EXPECT_EQ(ValueOf("G2.P3#", "Meta.Supplier"), "Lee");
+    for (const auto& [method, value] :
+         {std::pair("SetNeutralProperties", "Kim"), {"RestoreNeutralProperties", "any"}})
+        EXPECT_TRUE(Call(method, Named("G2.P3#"),
+                         Set(QStringLiteral(R"(<Meta.Supplier Value="%1"/>)").arg(value)))
+                        .toBool());
+    EXPECT_EQ(ValueOf("G2.P3#", "Meta.Supplier"), "Kim");
+    EXPECT_EQ(
+        MembersIn(
+            Call("GetAllActorsOnFilter", Set(R"(<Meta.Supplier Value="Kim"/>)"), true).toString()),
+        "G2.P3");
+    Put("HighlightedObject", lid);
+    EXPECT_EQ(MembersIn(Get("HighlightedObject").toString()), "G2.P3");
+    EXPECT_TRUE(Call("ChangeParent", lid, Named("G1#")).toBool());
+    EXPECT_EQ(MembersIn(Call("GetAllActorsByType", "CLitActorMesh").toString()),
+              "G1.G2.P3 G1.P1 G1.P2 P4");
+}
+
+TEST_F(ScriptedProperties, a_table_of_solids_has_what_cad_says_of_their_part_and_changes_it) {
+    constexpr std::int32_t CAD_PART = 1;
+    dynamic_cast<CLitKAssyGroup&>(*GetPart("G1.P1").GetParent()).StoreNodeType(CAD_PART);
+    Call("AddMetaPropertyDefinition", "Supplier", 3, "Supplier", 8, 0, false, 0, 0);
+    Call("AddMetaProperties", Named("G1#"), Set(R"(<Meta.Supplier Value="ACME"/>)"));
+    const auto read = [this] { return Call("GetActorsProperties", Named("P1#P2#")).toString(); };
+    const QString value = R"(Meta.Supplier Value="%1")";
+    ASSERT_EQ(read().count(value.arg("ACME")), 2);
+    // Somebody has changed one of the two lines.
+    for (const bool isLast : {false, true}) {
+        const QString typed = isLast ? "Lee" : "Kim";
+        QString changed = read();
+        const auto place =
+            isLast ? changed.lastIndexOf("Meta.Supplier") : changed.indexOf("Meta.Supplier");
+        const auto text = changed.indexOf('"', place) + 1;
+        changed.replace(text, changed.indexOf('"', text) - text, typed);
+        Call("SetPropertyMap", changed);
+        EXPECT_EQ(read().count(value.arg(typed)), 2);
+        EXPECT_EQ(ValueOf("G1#", "Meta.Supplier"), typed.toStdString());
+    }
+    for (const char* const ident : {"G1.P1", "G1.P2"})
+        EXPECT_TRUE(GetPart(ident).GetMetaProperties().empty());
+    Call("RemoveMetaProperties",
+         R"(<CLitPropertyMap><CLitModifiable Ident="G1.P1"><Meta.Supplier/></CLitModifiable>)"
+         "</CLitPropertyMap>");
+    EXPECT_EQ(ValueOf("G1#", "Meta.Supplier"), "none");
+}
+
 TEST_F(ScriptedProperties, a_size_follows_its_scale_at_once) {
     const std::string before = ValueOf("P1#", "Actor.Prop.BboxVolume");
     Call("SetPropertySet", Named("P1#"), Set(R"(<Scale.X Value="2"/>)"));
@@ -158,6 +249,77 @@ TEST_F(ScriptedProperties, annotations_are_scaled_once_with_their_group) {
          Set(R"(<Scale.X Value="2"/><Scale.Y Value="2"/><Scale.Z Value="2"/>)"));
     const sglVec3f at = note->GetAnchorMap().begin()->second->GetWorldFrame().GetOrigin();
     EXPECT_TRUE(at.equals({2, 4, 6}, 1e-4)) << at.x << ' ' << at.y << ' ' << at.z;
+}
+
+TEST_F(ScriptedProperties, what_is_coloured_last_is_seen_in_a_part_and_its_assembly) {
+    const auto describe = [this] {
+        PublishMoves(GetCore());
+        QStringList looks;
+        for (const char* const ident : {"G1.P1", "G1.P2"}) {
+            const CLitColor& color = GetPart(ident).GetEffectiveColor();
+            looks << QString::number(color.m_nRed) + ' ' + QString::number(color.m_nAlpha);
+        }
+        return looks.join(", ").toStdString();
+    };
+    const std::string original = describe();
+    ASSERT_EQ(original, "255 255, 255 255");
+    const struct {
+        const char* m_ident;
+        const char* m_value;
+        const char* m_seen;
+    } steps[] = {{"G1#", R"(<Actor.Alpha Value="50"/>)", "255 50, 255 50"},
+                 {"P1#", R"(<Actor.Alpha Value="255"/>)", "255 255, 255 50"},
+                 {"G1#", R"(<Actor.Alpha Value="255"/>)", "255 255, 255 255"},
+                 {"G1#", R"(<Actor.Alpha Value="50"/>)", "255 50, 255 50"},
+                 {"P2#", R"(<Actor.Alpha Value="204"/>)", "255 50, 255 204"},
+                 {"G1#", R"(<Actor.Alpha Value="255"/>)", "255 255, 255 204"},
+                 {"P2#", R"(<Actor.Alpha Value="255"/>)", "255 255, 255 255"},
+                 {"G1#", R"(<Actor.Color R="99" G="99" B="99"/>)", "99 255, 99 255"},
+                 {"P1#", R"(<Actor.Color R="200" G="0" B="0"/>)", "200 255, 99 255"},
+                 {"G1#", R"(<Actor.Color R="30" G="99" B="99"/>)", "30 255, 30 255"},
+                 {"P1#", R"(<Actor.Color R="255" G="0" B="0"/>)", "255 255, 30 255"},
+                 {"G1#", R"(<Actor.Color R="0" G="0" B="0" Defined="0"/>)", "255 255, 255 255"},
+                 {"G1#", R"(<Actor.Color R="30" G="99" B="99"/>)", "30 255, 30 255"}};
+    GetCore().GetViewportManager()->GetViews().AddUnique(
+        GetCore().GetViewManager()->CaptureView(GetViewport(), "Seen", false));
+    for (const bool isViewShown : {false, true}) {
+        SCOPED_TRACE(isViewShown);
+        if (isViewShown) Call("GoToView", "Seen");
+        for (const auto& [ident, value, seen] : steps) {
+            Call("SetPropertySet", Named(ident), Set(value));
+            EXPECT_EQ(describe(), seen) << ident << value;
+        }
+        while (CountSteps() > 0)
+            Call("Undo");
+        EXPECT_EQ(describe(), original);
+    }
+}
+
+TEST_F(ScriptedProperties, parts_that_get_back_all_that_was_told_of_them_look_as_their_group) {
+    const auto describe = [this] {
+        PublishMoves(GetCore());
+        const CLitColor& color = GetPart("G1.P1").GetEffectiveColor();
+        return (color.m_bDefined ? std::to_string(color.m_nGreen) : "its own") + ' ' +
+               std::to_string(color.m_nAlpha);
+    };
+    const QString group = Call("GetProperties", Named("G1#"), false, false).toString();
+    for (const char* const look :
+         {R"(<Actor.Alpha Value="50"/>)", R"(<Actor.Color R="9" G="9" B="9"/>)",
+          R"(<Actor.Alpha Value="50"/><Actor.Color R="9" G="9" B="9"/>)"}) {
+        SCOPED_TRACE(look);
+        Call("SetPropertySet", Named("G1#"), Set(look));
+        const std::string covered = describe();
+        const QString told = Call("GetProperties", Named("P1#"), false, false).toString();
+        Call("SetPropertySet", Named("P1#"), told);
+        EXPECT_EQ(describe(), covered);
+        Call("SetPropertySet", Named("P1#"),
+             Set(R"(<Actor.Color R="200" G="0" B="0"/><Actor.Alpha Value="255"/>)"));
+        EXPECT_EQ(describe(), "0 255");
+        Call("SetPropertySet", Named("P1#"), told);
+        EXPECT_EQ(describe(), covered);
+        Call("SetPropertySet", Named("G1#"), group);
+        EXPECT_EQ(describe(), "its own 255");
+    }
 }
 
 TEST_F(ScriptedProperties, areas_and_volumes_are_told_as_people_read_them) {
@@ -558,18 +720,23 @@ TEST_F(ScriptedProperties, values_that_nobody_defines_stop_no_script) {
     ASSERT_TRUE(Call("SaveVRK", m_user.path("a.vrkXml"), "").toBool());
     QFile file(m_user.path("a.vrkXml"));
     ASSERT_TRUE(file.open(QFile::ReadOnly));
-    m_user.write("a.vrkXml",
-                 file.readAll().replace("<Neutral>", R"(<Neutral><Meta.Lost Value="1"/>)"));
-    Open("a.vrkXml");
-    m_prompts.texts.clear();
-    for (const char* const copy : {"b.vrkXml", "b.vrk"})
-        EXPECT_TRUE(Call("SaveVRK", m_user.path(copy), "").toBool()) << copy;
-    EXPECT_EQ(m_prompts.texts.join('\n').toStdString(), "");
+    const QByteArray known = file.readAll();
+    for (const auto& [before, after] :
+         {std::pair("<Neutral>", R"(<Neutral><Meta.Lost Value="1"/>)"),
+          {R"(Version="6.900000")", R"(Version="7.000000")"}}) {
+        SCOPED_TRACE(after);
+        m_user.write("a.vrkXml", QByteArray(known).replace(before, after));
+        Open("a.vrkXml");
+        m_prompts.texts.clear();
+        for (const char* const copy : {"b.vrkXml", "b.vrk"})
+            EXPECT_TRUE(Call("SaveVRK", m_user.path(copy), "").toBool()) << copy;
+        EXPECT_EQ(m_prompts.texts.join('\n').toStdString(), "");
 
-    // People are still asked.
-    m_prompts.answers = {platform::PromptAnswer::No};
-    EXPECT_FALSE(m_frame.GetView()->OnFileSave());
-    EXPECT_EQ(m_prompts.texts.filter("Saving will remove them").size(), 1);
+        // People are still asked.
+        m_prompts.answers = {platform::PromptAnswer::No};
+        EXPECT_FALSE(m_frame.GetView()->OnFileSave());
+        EXPECT_EQ(m_prompts.texts.filter("Saving will remove them").size(), 1);
+    }
 }
 
 TEST_F(ScriptedProperties, what_parts_of_an_inserted_product_are_given_is_saved) {

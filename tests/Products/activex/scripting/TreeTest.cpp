@@ -22,6 +22,8 @@
 #include "sgl/state/sglMaterial.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
+#include <QImage>
+
 namespace {
 
 class ScriptedTree : public ScriptedParts {
@@ -515,6 +517,46 @@ TEST_F(ScriptedTree, geometry_and_products_from_files_bring_their_pictures) {
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
+TEST_F(ScriptedTree, pictures_of_replaced_geometry_are_packed_once_each) {
+    const QString picture = m_user.path("skin.png");
+    const auto getPicture = [this](const char* part) {
+        return Call("GetPropertyValue", Named(QString(part) + "#"), "Texture.Map.Path")
+            .toString()
+            .section('"', 1, 1);
+    };
+    const auto getColor = [&](const char* part) {
+        return QImage(GetCore().GetIOManager()->FindResourceFile(getPicture(part))).pixel(0, 0);
+    };
+    for (const auto& [file, color] : {std::pair("red.vrk", Qt::red), {"blue.vrk", Qt::blue}}) {
+        Open("parts.vrk");
+        QImage image(2, 2, QImage::Format_RGB888);
+        image.fill(color);
+        ASSERT_TRUE(image.save(picture));
+        Call("SetPropertySet", Named("G1.P1#"),
+             "<CLitPropertySet><Texture.Map.Path Value=\"" + picture + "\"/></CLitPropertySet>");
+        ASSERT_TRUE(Call("SaveVRK", m_user.path(file), "").toBool());
+        ASSERT_TRUE(QFile::remove(picture));
+    }
+    Open("parts.vrk");
+    for (const auto& [file, part] : {std::pair("red.vrk", "G1.P1"),
+                                     {"blue.vrk", "G1.P2"},
+                                     {"red.vrk", "P3"},
+                                     {"blue.vrk", "P4"}})
+        EXPECT_TRUE(Call("ReplaceGeometry", m_user.path(file), "G1.P1", Named(QString(part) + "#"))
+                        .toBool());
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("replaced.vrk"), "").toBool());
+    for (const char* const document : {"", "replaced.vrk"}) {
+        SCOPED_TRACE(document);
+        if (*document) Open(document);
+        EXPECT_EQ(getPicture("G1.P1"), picture);
+        EXPECT_EQ(getPicture("P3"), picture);
+        EXPECT_EQ(getColor("P3"), QColor(Qt::red).rgb());
+        EXPECT_EQ(getPicture("G1.P2"), m_user.path("skin_1.png"));
+        EXPECT_EQ(getPicture("P4"), m_user.path("skin_1.png"));
+        EXPECT_EQ(getColor("P4"), QColor(Qt::blue).rgb());
+    }
+}
+
 TEST_F(ScriptedTree, what_is_known_of_a_shape_goes_with_it) {
     const auto know = [this](const char* name, float volume) {
         GetPart(name).StoreVolume(volume);
@@ -542,6 +584,92 @@ TEST_F(ScriptedTree, what_is_known_of_a_shape_goes_with_it) {
         Open("replaced.vrk");
         EXPECT_EQ(GetPart("P4").GetVolume(), volume);
     }
+}
+
+TEST_F(ScriptedTree, replaced_geometry_shows_what_is_saved) {
+    OpenSample();
+    const QString picture = m_user.path("skin.png"), packed = m_user.path("packed.png");
+    for (const QString& file : {picture, packed})
+        QImage(2, 2, QImage::Format_RGB888).save(file);
+    const QString motor = "IPlanetary gear motor.IMotor.",
+                  lid = motor + "ITerminal box.ATerminal lid",
+                  screw = motor + "AEnd shield screw 1", fan = motor + "AFan cover",
+                  clear = "IPlanetary gear motor.IGearbox.IOutput side.AClear cover";
+    const auto give = [this](const QString& part, const char* name, const QString& value) {
+        Call("SetPropertySet", Named(part + "#"),
+             QString("<CLitPropertySet><%1 Value=\"%2\"/></CLitPropertySet>").arg(name, value));
+    };
+    give(fan, "Texture.Map.Path", packed);
+    give(fan, "Texture.UV.Scale", "30");
+    give(screw, "Actor.Env.Effect", "5");
+    ASSERT_TRUE(Call("SaveVRK", m_user.path("given.vrk"), "").toBool());
+    ASSERT_TRUE(QFile::remove(packed));
+    struct Look {
+        int opacity, shown, effect;
+        QString picture;
+        bool operator==(const Look&) const = default;
+    };
+    const auto getLook = [this](const QString& ident) {
+        GetCore().GetSceneManager()->GetSceneRoot();
+        const CLitActor& part = GetPart(ident);
+        const QString value =
+            Call("GetPropertyValue", Named(ident + "#"), "Texture.Map.Path").toString();
+        CLitMaterial look;
+        return Look{part.GetAlpha(), part.GetMaterial(look).m_diffuse.m_nAlpha, part.GetEnvEffect(),
+                    part.GetShownTexture() ? value.section('"', 1, 1) : "none"};
+    };
+    const struct {
+        const char* name;
+        QString source;
+        /// Of the part before.
+        const char* given;
+        QString value;
+        Look look;
+        /// Of the shape that the part showed before.
+        QString former = {};
+    } cases[] = {
+        {"see-through", clear, nullptr, {}, {71, 71, 0, "none"}},
+        {"with a picture", fan, nullptr, {}, {255, 255, 0, packed}},
+        {"of glass", screw, nullptr, {}, {255, 64, 5, "none"}},
+        {"with an opacity of its own", clear, "Actor.Alpha", "200", {200, 200, 0, "none"}},
+        {"with a picture of its own", screw, "Texture.Map.Path", picture, {255, 255, 0, picture}},
+        {"after one of glass", motor + "AFan", nullptr, {}, {255, 255, 0, "none"}, screw},
+        {"of glass after one with a picture", screw, nullptr, {}, {255, 64, 5, "none"}, fan},
+        {"after one with a picture, with another of its own",
+         screw,
+         "Texture.Map.Path",
+         picture,
+         {255, 255, 0, picture},
+         fan},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        Open("sample.vrk");
+        // What was taken back is no picture of its own.
+        give(lid, "Texture.Map.Path", picture);
+        Call("Undo");
+        const auto replace = [&](const QString& source) {
+            EXPECT_TRUE(Call("ReplaceGeometry", m_user.path("given.vrk"), source, Named(lid + "#"))
+                            .toBool());
+        };
+        if (!c.former.isEmpty()) {
+            replace(c.former);
+            ASSERT_TRUE(Call("SaveVRK", m_user.path("former.vrk"), "").toBool());
+            Open("former.vrk");
+        }
+        if (c.given) give(lid, c.given, c.value);
+        replace(c.source);
+        EXPECT_EQ(getLook(lid), c.look);
+        ASSERT_TRUE(Call("SaveVRK", m_user.path("replaced.vrk"), "").toBool());
+        Open("replaced.vrk");
+        EXPECT_EQ(getLook(lid), c.look);
+    }
+
+    Open("sample.vrk");
+    GetCore().GetViewportManager()->SetActorVisibilityMode(&GetPart(lid), LIT_MODE_GHOSTED);
+    const Look ghost = getLook(lid);
+    Call("ReplaceGeometry", m_user.path("given.vrk"), fan, Named(lid + "#"));
+    EXPECT_EQ(getLook(lid).shown, ghost.shown);
 }
 
 TEST_F(ScriptedTree, replaced_geometry_brings_its_look_and_gets_outlines) {

@@ -414,9 +414,10 @@ TEST_F(ScriptedViews, one_that_a_page_shows_while_a_label_is_typed_leaves_no_key
         const QPoint point = m_frame.GetView()->mapTo(&m_frame, place);
         return QStringLiteral("at %1,%2").arg(point.x()).arg(point.y());
     };
-    const std::function<void()> interruptions[] = {[this] { Put("Selection", ""); },
-                                                   [this] { Call("GoToView", "Inside"); }};
-    for (const std::function<void()>& interrupt : interruptions) {
+    // Typing goes on unless the label can't be seen any more.
+    const std::pair<std::function<void()>, bool> interruptions[] = {
+        {[this] { Put("Selection", ""); }, true}, {[this] { Call("GoToView", "Inside"); }, false}};
+    for (const auto& [interrupt, goesOn] : interruptions) {
         m_frame.GetView()->TakeFocus();
         m_frame.GetCommands().Run(COMMAND_LABEL);
         act({at(m_frame.GetView()->rect().center()), "click 1", at({50, 50}), "click 1",
@@ -427,14 +428,17 @@ TEST_F(ScriptedViews, one_that_a_page_shows_while_a_label_is_typed_leaves_no_key
         text->PauseTextEdit(); // as for a save
         text->ResumeTextEdit();
         act({"type Twice"});
+        bool isDone = false;
         QTimer::singleShot(1, [&] {
             const platform::Unattended script([](const QString&) {});
             interrupt();
+            isDone = true;
         });
-        ASSERT_TRUE(waitFor([&] { return !selections.GetTextEditing(); }));
-        EXPECT_EQ(label->GetTextString(), "CheckedTwice");
+        ASSERT_TRUE(waitFor([&] { return isDone && bool(selections.GetTextEditing()) == goesOn; }));
         act({"type s"});
         EXPECT_EQ(preferences.GetStatsDisplay(), showsStats);
+        if (CLitITextEditing* const open = selections.GetTextEditing()) open->ValidateTextEdit();
+        EXPECT_EQ(label->GetTextString(), goesOn ? "CheckedTwices" : "CheckedTwice");
         act({"key Escape"});
     }
 }

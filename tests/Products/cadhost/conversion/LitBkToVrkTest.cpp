@@ -154,29 +154,33 @@ TEST_F(LitBkToVrkTest, ThePartModeDecidesWhatBecomesAnActor) {
 TEST_F(LitBkToVrkTest, ASolidIsSeenWhateverIsMergedWithIt) {
     using platform::cad::Body;
     ModelDocument& part = AddPart("Bracket");
-    addBlock(part, 0.01, 0.01, 0.01);
+    ModelBody& first = addBlock(part, 0.01, 0.01, 0.01);
     ModelBody& other = addBlock(part, 0.01, 0.01, 0.02);
     m_model.top().add(part, "Bracket-1", translation(0, 0, 0));
     m_task.m_options.m_bMergeFileInOneActor = true;
+    // Hidden ones would cover it, so they come along only where nothing else is there.
     const struct {
+        bool firstVisible;
         Body::Kind kind;
         bool visible, importHidden;
-        float height;
-    } cases[] = {{Body::Sheet, false, false, 10},
-                 {Body::Sheet, true, false, 10},
-                 {Body::Solid, false, false, 10},
-                 {Body::Solid, false, true, 20}};
-    for (const auto& [kind, visible, importHidden, height] : cases) {
-        SCOPED_TRACE(testing::Message() << kind << visible << importHidden);
+        float height, volume;
+    } cases[] = {
+        {true, Body::Sheet, false, false, 10, 1000}, {true, Body::Sheet, true, false, 10, 1000},
+        {true, Body::Solid, false, false, 10, 1000}, {true, Body::Solid, false, true, 10, 1000},
+        {false, Body::Solid, true, true, 20, 2000},  {false, Body::Solid, false, true, 20, 3000}};
+    for (const auto& [firstVisible, kind, visible, importHidden, height, volume] : cases) {
+        SCOPED_TRACE(testing::Message() << firstVisible << kind << visible << importHidden);
+        first.m_visible = firstVisible;
         other.m_kind = kind;
         other.m_visible = visible;
         m_task.m_options.m_bImportNoShow = importHidden;
         ASSERT_TRUE(Convert(m_model));
         const auto meshes = GetMeshes(GetRoot());
         ASSERT_EQ(meshes.size(), 1u);
-        EXPECT_TRUE(meshes[0]->IsVisible());
+        EXPECT_EQ(meshes[0]->IsVisible(), firstVisible || visible);
         EXPECT_EQ(meshes[0]->GetGeometryType(), LIT_GEOMETRY_SOLID);
         EXPECT_NEAR(meshes[0]->GetWorldBound().GetSize().z, height, 1e-3);
+        EXPECT_FLOAT_EQ(meshes[0]->GetVolume(), volume);
     }
 }
 

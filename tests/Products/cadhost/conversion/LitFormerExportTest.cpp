@@ -337,7 +337,7 @@ TEST_F(LitFormerExportTest, ABodyIsFoundWhereItStandsAsAPartOfItsOwn) {
             ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
             for (const int length : lengths)
                 addBlock(part, length, 1, 1);
-            group->add(part, name + "-1", translation(3, 0, 0));
+            group->add(part, name + "-1", translation(name == "Cover" ? 5 : 3, 0, 0));
         }
         Export(model);
         std::map<float, CLitActorMesh*> bodies;
@@ -346,6 +346,7 @@ TEST_F(LitFormerExportTest, ABodyIsFoundWhereItStandsAsAPartOfItsOwn) {
         return bodies;
     };
     const std::vector<std::pair<QString, std::vector<int>>> cases[] = {
+        {{"Housing", {1}}},               // one deleted
         {{"Housing", {2}}, {"Box", {1}}}, // beside what is left
         {{"Housing", {2, 4}}, {"Box", {1}}},
         {{"Lower", {2}}, {"Box", {1}}},
@@ -358,9 +359,9 @@ TEST_F(LitFormerExportTest, ABodyIsFoundWhereItStandsAsAPartOfItsOwn) {
         const QString box = former.at(1)->GetIdent(), lower = former.at(2)->GetIdent();
         // The designer may take it back.
         for (const auto& next : {parts, united}) {
-            const auto present = exportParts(next);
-            EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(box), present.at(1));
-            EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(lower), present.at(2));
+            auto present = exportParts(next);
+            EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(box), present[1]);
+            EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(lower), present[2]);
         }
         ASSERT_TRUE(QFile::remove(m_path));
     }
@@ -810,6 +811,194 @@ TEST_F(LitFormerExportTest, NumbersInNamesOfInstancesTellNothingWhereTheirPartsA
     }
 }
 
+/// All that CAD programs tell of equal parts is their numbers and places.
+TEST_F(LitFormerExportTest, EqualPartsAreToldApartByWhatNeedsTheFewestChanges) {
+    // In millimetres, in the order of the numbers.
+    using Places = std::vector<std::pair<int, int>>;
+    // The others have kept their numbers.
+    constexpr std::pair GONE(-1, -1);
+    const Places row{{0, 0}, {150, 0}, {300, 0}}, square{{0, 0}, {80, 0}, {0, 80}, {80, 80}},
+        longer{{0, 0}, {150, 0}, {300, 0}, {450, 0}, {600, 0}};
+    const struct {
+        const char* change;
+        Places former, present;
+        /// Their former numbers. 0 for new ones.
+        std::vector<int> expected;
+        /// In the names of the instances. Without them, parts are counted anew each time.
+        bool isNumbered = true;
+        /// Of the parts, where they were turned.
+        std::pair<int, int> axis = {1, 0};
+    } cases[] = {
+        {"moved by the pitch", row, {{150, 0}, {300, 0}, {450, 0}}, {1, 2, 3}},
+        {"moved by the pitch, and a new one",
+         row,
+         {{150, 0}, {300, 0}, {450, 0}, {600, 0}},
+         {1, 2, 3, 0}},
+        {"one inserted, others moved on",
+         row,
+         {{0, 0}, {300, 0}, {450, 0}, {150, 0}},
+         {1, 2, 3, 0}},
+        {"one put before the others, which were moved on",
+         row,
+         {{150, 0}, {300, 0}, {450, 0}, {0, 0}},
+         {1, 2, 3, 0}},
+        {"two inserted",
+         longer,
+         {{0, 0}, {300, 0}, {450, 0}, {750, 0}, {900, 0}, {150, 0}, {600, 0}},
+         {1, 2, 3, 4, 5, 0, 0}},
+        {"spread to half as much again",
+         longer,
+         {{0, 0}, {225, 0}, {450, 0}, {675, 0}, {900, 0}},
+         {1, 2, 3, 4, 5}},
+        {"spread to twice as much",
+         longer,
+         {{0, 0}, {300, 0}, {600, 0}, {900, 0}, {1200, 0}},
+         {1, 2, 3, 4, 5}},
+        {"the first put to the end", row, {{450, 0}, {150, 0}, {300, 0}}, {1, 2, 3}},
+        {"deleted", row, {{150, 0}, {300, 0}}, {2, 3}},
+        {"deleted, others moved a little", row, {{160, 0}, {310, 0}}, {2, 3}},
+        {"deleted, another moved a little",
+         longer,
+         {{0, 0}, {300, 0}, {450, 0}, {615, 0}},
+         {1, 3, 4, 5}},
+        {"deleted, and a new one elsewhere", row, {{150, 0}, {300, 0}, {700, 0}}, {2, 3, 0}},
+        {"a new one listed first", row, {{-150, 0}, {0, 0}, {150, 0}, {300, 0}}, {0, 1, 2, 3}},
+        {"a new one listed first, another moved a little",
+         row,
+         {{-150, 0}, {0, 0}, {150, 0}, {315, 0}},
+         {0, 1, 2, 3}},
+        {"numbers exchanged", row, {{150, 0}, {0, 0}, {300, 0}}, {2, 1, 3}},
+        {"numbers exchanged, another moved a little", row, {{150, 0}, {0, 0}, {315, 0}}, {2, 1, 3}},
+        {"counted from the other end",
+         longer,
+         {{600, 0}, {450, 0}, {300, 0}, {150, 0}, {0, 0}},
+         {5, 4, 3, 2, 1}},
+        {"square counted from the other end",
+         square,
+         {{80, 80}, {0, 80}, {80, 0}, {0, 0}},
+         {4, 3, 2, 1}},
+        {"square turned", square, {{80, 0}, {80, 80}, {0, 0}, {0, 80}}, {2, 4, 1, 3}},
+        {"square counted otherwise, one moved a little",
+         square,
+         {{80, 80}, {0, 84}, {80, 0}, {0, 0}},
+         {4, 3, 2, 1}},
+        {"all moved a little", square, {{5, 0}, {85, 0}, {5, 80}, {85, 80}}, {1, 2, 3, 4}},
+        {"spread, without numbers",
+         longer,
+         {{0, 0}, {225, 0}, {450, 0}, {675, 0}, {900, 0}},
+         {1, 2, 3, 4, 5},
+         false},
+        {"deleted, others moved a little, without numbers",
+         row,
+         {{160, 0}, {310, 0}},
+         {2, 3},
+         false},
+        {"moved by nearly the pitch, without numbers",
+         row,
+         {{140, 0}, {290, 0}, {440, 0}},
+         {1, 2, 3},
+         false},
+        {"the first deleted, and a new one at the end, without numbers",
+         row,
+         {{150, 0}, {300, 0}, {450, 0}},
+         {2, 3, 0},
+         false},
+        {"row turned about its middle",
+         row,
+         {{300, 0}, {150, 0}, {0, 0}},
+         {1, 2, 3},
+         true,
+         {-1, 0}},
+        {"row turned about its middle, without numbers",
+         row,
+         {{300, 0}, {150, 0}, {0, 0}},
+         {1, 2, 3},
+         false,
+         {-1, 0}},
+        {"square turned about its middle",
+         square,
+         {{80, 0}, {80, 80}, {0, 0}, {0, 80}},
+         {1, 2, 3, 4},
+         true,
+         {0, 1}},
+        {"square turned about its middle, one moved a little",
+         square,
+         {{80, 80}, {0, 84}, {80, 0}, {0, 0}},
+         {1, 2, 3, 4},
+         true,
+         {-1, 0}},
+        {"square turned and moved",
+         square,
+         {{160, 0}, {160, 80}, {80, 0}, {80, 80}},
+         {1, 2, 3, 4},
+         true,
+         {0, 1}},
+        {"the first deleted, others moved up",
+         longer,
+         {GONE, {0, 0}, {150, 0}, {300, 0}, {450, 0}},
+         {2, 3, 4, 5}},
+        {"the second deleted, others moved up",
+         longer,
+         {{0, 0}, GONE, {150, 0}, {300, 0}, {450, 0}},
+         {1, 3, 4, 5}},
+    };
+    const auto list = [&](const Places& places, bool isNumbered,
+                          const std::pair<int, int>& axis = {1, 0}) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        ModelDocument& motor = model.addDocument(DocumentType::Part, "/cad/Motor.blkprt");
+        addBlock(motor, 0.01, 0.01, 0.01);
+        int number = 0;
+        const double cosine = axis.first, sine = axis.second;
+        for (const auto& place : places) {
+            const QString name = QString(isNumbered ? "Motor:%1-1" : "Motor-%1").arg(++number);
+            if (place == GONE) continue;
+            model.top()
+                .add(motor, name,
+                     {cosine, sine, 0, -sine, cosine, 0, 0, 0, 1, place.first * 0.001,
+                      place.second * 0.001, 0, 1})
+                .m_commonName = "Motor";
+        }
+        Export(model);
+        std::vector<QString> identifiers;
+        for (const CLitActorMesh* const mesh : GetMeshes(GetRoot()))
+            identifiers.push_back(mesh->GetIdent());
+        return identifiers;
+    };
+    for (const auto& [change, former, present, expected, isNumbered, axis] : cases) {
+        const std::vector<QString> known = list(former, isNumbered);
+        std::vector<int> found;
+        for (const QString& identifier : list(present, isNumbered, axis))
+            found.push_back(int(std::ranges::find(known, identifier) - known.begin()) + 1);
+        std::ranges::replace(found, int(known.size()) + 1, 0);
+        EXPECT_EQ(found, expected) << change;
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
+TEST_F(LitFormerExportTest, EqualPartsWithoutNumbersGoWithTheWholeMachine) {
+    const auto exportAt = [this](int frame, int motors) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        const auto add = [&](const QString& name, int number, int x, int y) {
+            ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/" + name);
+            addBlock(part, 0.01, 0.01, 0.01);
+            model.top()
+                .add(part, QStringLiteral("%1-%2").arg(name).arg(number), translation(x, y, 0))
+                .m_commonName = name;
+        };
+        add("Frame", 1, frame, 1);
+        for (int number = 1; number <= 3; ++number)
+            add("Motor", number, motors + number, 0);
+        return Export(model);
+    };
+    const Identifiers known = exportAt(0, 0), moved = exportAt(1, 1);
+    for (const int x : {1000, 2000, 3000})
+        EXPECT_EQ(moved.at({x + 1000, 0}), known.at({x, 0}));
+    // The first one has gone, and there is a new one at the end. The frame was moved elsewhere.
+    const Identifiers present = exportAt(5, 2);
+    for (const int x : {3000, 4000})
+        EXPECT_EQ(present.at({x, 0}), moved.at({x, 0}));
+}
+
 TEST_F(LitFormerExportTest, ANumberAtTheEndOfAPartsNameIsntThatOfItsBody) {
     m_task.m_options.m_nIdentifierType = 1;
     const auto exportPlates = [this](const std::vector<int>& plates) {
@@ -844,6 +1033,9 @@ TEST_F(LitFormerExportTest, APartThatIsThereAgainHasItsIdentifierWhichNoOtherHad
         const std::vector<Part> parts{
             {"", "Base-1", 0}, {"Unit-1", "Gear-1", 1}, {"Unit-1", "Gear-2", 2}};
         known = ExportGrouped(parts);
+        ExportGrouped({parts[0]});
+        EXPECT_EQ(ExportGrouped(parts), known);
+        ExportGrouped({parts[0], parts[1]});
         ExportGrouped({parts[0]});
         EXPECT_EQ(ExportGrouped(parts), known);
         ASSERT_TRUE(QFile::remove(m_path));

@@ -10,6 +10,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "gui/controls/frame/LitToolButton.h"
 #include "gui/panels/dialogs/LitDlgFindActor.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
@@ -550,6 +551,29 @@ TEST_F(KeyOwnersTest, undo_is_for_the_document_where_nothing_is_left_to_take_bac
     }
 }
 
+TEST_F(KeyOwnersTest, after_a_click_on_undo_in_the_toolbar_people_type_on_where_they_were) {
+    const QList<QToolButton*> buttons = GetFrame().findChildren<QToolButton*>();
+    const auto undo = std::ranges::find_if(buttons, [](const QToolButton* button) {
+        const auto* const own = dynamic_cast<const CLitToolButton*>(button);
+        return own && own->isVisible() && own->GetCommand() == COMMAND_UNDO;
+    });
+    ASSERT_NE(undo, buttons.end());
+    Typing places = ListTyping();
+    places.emplace_back("property in a floating pane", [this] {
+        Float(FindPane<CLitPropListCtrl>());
+        TypeProperty();
+    });
+    for (const auto& [name, type] : places) {
+        Rest();
+        type();
+        const auto done = GetHistory().GetDoneCount();
+        GetFrame().GetCommands().UpdateStates();
+        Do({OpenPlayer::At(**undo, (*undo)->rect().center()), "click 1"});
+        EXPECT_EQ(GetHistory().GetDoneCount(), done) << name;
+        EXPECT_EQ(Press("x"), "types") << name;
+    }
+}
+
 TEST_F(KeyOwnersTest, in_a_dialog_undo_and_redo_are_for_its_text) {
     Rest();
     GetSelections().Select(&GetPart("Fan cover"));
@@ -792,6 +816,20 @@ TEST_F(KeyOwnersTest, a_text_that_cant_be_changed_can_be_copied) {
     EXPECT_EQ(Press("x"), "lens");
 }
 
+TEST_F(KeyOwnersTest, the_menu_copies_the_lines_of_the_bom_as_the_key_does) {
+    Rest();
+    GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_BOM, true);
+    auto& table = FindPane<CLitBOMTreeCtrl>();
+    ASSERT_TRUE(waitFor([&] { return !table.IsUpdateWanted(); }));
+    table.setFocus();
+    Do({"key ctrl+c"});
+    const QString lines = QGuiApplication::clipboard()->text();
+    EXPECT_TRUE(lines.contains(u'\t'));
+    QGuiApplication::clipboard()->clear();
+    Run(COMMAND_COPY);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), lines);
+}
+
 TEST_F(KeyOwnersTest, keys_are_for_the_model_again_once_a_menu_was_left_with_escape) {
     Rest();
     for (const QStringList& menu : {QStringList{"at 60,15", "click 1"}, {"key alt+e"}}) {
@@ -968,12 +1006,32 @@ TEST_F(KeyOwnersTest, whoever_types_on_when_the_next_part_was_found_gives_it_a_v
     for (const bool inDialog : {false, true}) {
         Rest();
         TypeProperty();
-        if (inDialog) OpenSearch();
+        if (inDialog)
+            OpenSearch();
+        else
+            Run(COMMAND_ZOOM_FIT_ALL);
         GetSelections().Select(&GetPart("Motor housing"));
         if (inDialog) Do({"key Escape"});
         ASSERT_TRUE(waitFor([this] { return GetFrame().isActiveWindow(); }));
         Do({"type ab"});
         EXPECT_EQ(See().m_text, "ab") << inDialog;
+    }
+}
+
+TEST_F(KeyOwnersTest, a_name_stays_with_its_part_when_a_script_selects_another_and_saves) {
+    const auto select = [this] { GetSelections().Select(&GetPart("Motor housing")); };
+    const auto save = [this] { const LitTypingPause typing(*GetFrame().GetView()); };
+    for (const bool savesFirst : {false, true}) {
+        Rest();
+        const LitRef<CLitActor> part = &GetPart("Fan cover");
+        TypeProperty();
+        if (savesFirst) save();
+        select();
+        if (!savesFirst) save();
+        EXPECT_EQ(part->GetDisplayName(), "Hoo") << savesFirst;
+        Do({"type ab", "key Return"});
+        EXPECT_EQ(part->GetDisplayName(), "Hooab") << savesFirst;
+        select(); // still has its name
     }
 }
 

@@ -44,9 +44,11 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QDesktopServices>
 #include <QProgressBar>
 #include <QScopeGuard>
 #include <QTemporaryDir>
+#include <QTextBrowser>
 #include <QUrl>
 
 #include <gtest/gtest.h>
@@ -311,9 +313,11 @@ TEST_F(RemoteDocumentsTest, a_failure_gives_its_reason_and_no_password) {
     QDir().mkpath(LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(),
                                   CLitURI(m_web.url("taken.vrk"))));
     const CannedServer shortBody("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nPK");
+    const CannedServer signOn("HTTP/1.1 200 OK\r\nContent-Type: text/html\r\n\r\n<html>Sign on");
     for (const auto& [url, reason] : {std::pair(m_web.secureUrl("a.vrk"), "certificate"),
                                       {m_web.url("a.vrk", "u:secret@"), "404"},
                                       {shortBody.url("a.vrk"), "while downloading"},
+                                      {signOn.url("a.vrk"), "sign on"},
                                       {m_web.url("taken.vrk"), "directory"},
                                       {"telnet://u:secret@127.0.0.1/a.vrk", "a.vrk"}}) {
         EXPECT_FALSE(Open(url));
@@ -353,6 +357,33 @@ TEST_F(RemoteDocumentsTest, links_lead_to_the_documents_on_their_server) {
     GetFrame().GetCommands().Run(COMMAND_FIRST_RECENT_FILE + 1);
     EXPECT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == target; }));
     EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(RemoteDocumentsTest, a_manual_behind_a_sign_on_page_opens_in_the_browser) {
+    ASSERT_TRUE(WriteSample(m_web.path("a.vrk")) && Open(m_web.url("a.vrk")));
+    QTextBrowser programs;
+    for (const char* scheme : {"file", "http"})
+        QDesktopServices::setUrlHandler(scheme, &programs, "setSource");
+    const auto end = qScopeGuard([] {
+        for (const char* scheme : {"file", "http"})
+            QDesktopServices::unsetUrlHandler(scheme);
+    });
+    const QByteArray page = "HTTP/1.1 200 OK\r\nContent-Type: text/html; charset=utf-8\r\n\r\n";
+    // Some servers call everything a page.
+    for (const auto& [content, isSignOn] :
+         {std::pair("%PDF-1.7\n", false), {"<!DOCTYPE html><html>Sign on</html>", true}}) {
+        const CannedServer server(page + content);
+        const QUrl address(server.url("manual.pdf"));
+        const QString copy = LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(),
+                                             CLitURI(address.toString()));
+        QDir().mkpath(QFileInfo(copy).path());
+        ASSERT_TRUE(QFile::copy(QStringLiteral("/dev/null"), copy));
+        GetCore().GetLinkManager()->Activate(CLitLink(address.toString()));
+        EXPECT_EQ(programs.source().toString(),
+                  (isSignOn ? address : QUrl::fromLocalFile(copy)).toString());
+        EXPECT_EQ(readFile(copy), isSignOn ? "" : content);
+        EXPECT_EQ(m_prompts.texts, QStringList());
+    }
 }
 
 TEST_F(RemoteDocumentsTest, links_to_chapters_in_other_folders_lead_to_those_on_the_server) {

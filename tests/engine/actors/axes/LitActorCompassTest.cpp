@@ -116,6 +116,11 @@ TEST_F(LitActorCompassTest, NavigatorKeepsItsSettings) {
     EXPECT_EQ(QRect(180, 0, 20, 20), GetSquare());
 }
 
+TEST_F(LitActorCompassTest, StaysWholeInTheCornerThatALargerWindowGaveIt) {
+    SetOnNavigator<CLitProp<sglVec3f>>(u"Navigator.Compass.Translation", {-0.95f, 0.92f, 0});
+    EXPECT_EQ(QRect(0, 20, 80, 80), GetSquare());
+}
+
 TEST_F(LitActorCompassTest, TakesTheValuesThatAForeignDocumentHoldsForIt) {
     platform::XmlDocument document;
     document.parse(QByteArray(R"(<CLitActorCompass Ident="Compass"><Neutral>

@@ -106,7 +106,7 @@ TEST_F(Curves, TheLengthIsThatOfTheDrawnLineInTheWorld) {
     EXPECT_FLOAT_EQ(curve->GetCurveLength(), 20);
     sglVec3f middle;
     ASSERT_TRUE(curve->GetCurveMidPoint(middle));
-    EXPECT_EQ(curve->GetWorldFrame().PointToGlobal(middle), (sglVec3f{6, 0, 0}));
+    EXPECT_EQ(curve->GetWorldFrame().PointToGlobal(middle), (sglVec3f{6, 4, 0}));
     curve->GetPolyline()->m_vStripCounts = {2, 2};
     EXPECT_FLOAT_EQ(curve->GetCurveLength(), 12);
 }
@@ -273,6 +273,32 @@ TEST_F(Curves, ATranslucentLineHasNoDotsAtItsPoints) {
     };
     for (std::size_t i = 5; i < 25; ++i)
         EXPECT_LT(getDepth(points[i]), getDepth((points[i] + points[i + 1]) / 2) + 10) << i;
+}
+
+TEST_F(Curves, AThickLineHasNoNotchesAtItsCorners) {
+    const Points corners{{-1, -0.5f, 0}, {1, -0.5f, 0}, {1, 0.5f, 0}, {-1, 0.5f, 0}};
+    const auto curve = AddMark<Polyline>(corners);
+    Set<CLitPropColor>(*curve, u"ActorCurve.Line.Color", CLitColor(255, 0, 0));
+    Set<Real>(*curve, u"ActorCurve.Line.Width", 12.0f);
+    for (const QStringView shape : {u"ActorCurve.Close", u"ActorCurve.Fill"}) {
+        Set<CLitProp<bool>>(*curve, shape, true);
+        const QImage image = Photograph();
+        for (const sglVec3f& corner : corners) {
+            constexpr float OUTWARDS = 0.02f;
+            const sglVec3f way(std::copysign(OUTWARDS, corner.x), std::copysign(OUTWARDS, corner.y),
+                               0);
+            EXPECT_TRUE(IsReddish(image.pixelColor(Pixel(corner + way)))) << corner.x << corner.y;
+        }
+        GetHistory().Undo();
+    }
+}
+
+TEST_F(Curves, ASmoothLineIsFoundWhereItBulges) {
+    const auto curve = AddMark<Polyline>({{-1, -0.5f, 0}, {1, -0.5f, 0}, {1, 0.5f, 0}});
+    ASSERT_FLOAT_EQ(curve->GetWorldBound().max.x, 1);
+    Set<CLitProp<bool>>(*curve, u"ActorCurve.Close", true);
+    Set<CLitProp<bool>>(*curve, u"ActorCurve.Smooth", true);
+    EXPECT_GT(curve->GetWorldBound().max.x, 1.05f);
 }
 
 TEST_F(Curves, WithAltAHandleKeepsToItsSegment) {

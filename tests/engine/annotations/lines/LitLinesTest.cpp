@@ -188,19 +188,24 @@ TEST_F(LinesOnScreen, TheBackLineShowsWhatGeometryHides) {
 }
 
 TEST_F(LinesOnScreen, MotifsKeepTheirRhythmAndTheirNumberStaysSmall) {
-    Photograph();
     const LitMotifs::View view{m_viewport->GetRenderer().GetFrameMatrices(), {}, 1, false};
     LitMotifs motifs{true, {1, 5}, 60, 0};
     // From 100 pixels left of the window, around a corner.
-    std::vector<sglVec3f> places;
-    std::vector<std::int32_t> shapes;
     const std::vector<sglVec3f> corner{{-2 - 100.0f / UNIT, 0, 0}, {-1.4f, 0, 0}, {-1.4f, 0.5f, 0}};
-    for (const LitMotifs::Placed& motif : motifs.Place(corner, view)) {
-        places.push_back(motif.m_frame.GetOrigin() * UNIT);
-        shapes.push_back(motif.m_nShape);
+    // Without perspective the eye may as well be behind the line.
+    for (const float eye : {-5.0f, 10.0f}) {
+        m_viewport->GetCamera()->SetFrame(At(0, 0, eye));
+        m_viewport->GetCamera()->SetNearFar(-20, 20);
+        Photograph();
+        std::vector<sglVec3f> places;
+        std::vector<std::int32_t> shapes;
+        for (const LitMotifs::Placed& motif : motifs.Place(corner, view)) {
+            places.push_back(motif.m_frame.GetOrigin() * UNIT);
+            shapes.push_back(motif.m_nShape);
+        }
+        EXPECT_TRUE(AreNear(places, {{-280, 0, 0}, {-220, 0, 0}, {-210, 50, 0}}, 0.1)) << eye;
+        EXPECT_EQ(shapes, (std::vector{1, 5, 1})) << eye;
     }
-    EXPECT_TRUE(AreNear(places, {{-280, 0, 0}, {-220, 0, 0}, {-210, 50, 0}}, 0.1));
-    EXPECT_EQ(shapes, (std::vector{1, 5, 1}));
 
     for (const auto& [size, spacing, reach] : {std::array{0.0f, 0.0f, 1.0f},
                                                {5, -1, 1},

@@ -87,6 +87,7 @@ TEST_F(PartLabels, ShowAndChangeTheNumberThatTheirPartsComponentHas) {
     const auto label = AddText("", part.get(), {});
     for (CLitText* const text : {static_cast<CLitText*>(callout.get()), label.get()})
         text->SetLinkedPropertyName("Actor.BomId");
+    const auto quoting = AddText("Pos.$(0#Actor.BomId)", part.get(), {});
     const std::tuple<CLitModifiable*, const char*, const char*> changes[] = {
         {assembly.get(), "5", "5"}, {component.get(), "1", "1"}, {component.get(), "", "5"},
         {part.get(), "3", "3"},     {part.get(), "", "5"},       {assembly.get(), "", " "},
@@ -97,6 +98,7 @@ TEST_F(PartLabels, ShowAndChangeTheNumberThatTheirPartsComponentHas) {
         Look();
         EXPECT_EQ(Shown(*callout), shown);
         EXPECT_EQ(Shown(*label), shown);
+        EXPECT_EQ(Shown(*quoting), "Pos." + QString(shown).trimmed().toStdString());
     }
 
     GetSelections().Select(callout.get());
@@ -111,6 +113,31 @@ TEST_F(PartLabels, ShowAndChangeTheNumberThatTheirPartsComponentHas) {
     SaveAndReopen();
     EXPECT_EQ(Shown(dynamic_cast<CLitText&>(*m_core->GetObjGlobalServer()->FindModifiable(name))),
               "12");
+}
+
+TEST_F(PartLabels, ShowWhatCadSaysOfTheirPartAsItsPropertiesDo) {
+    constexpr std::int32_t CAD_PART = 1;
+    const auto component = AddGroup("Base");
+    component->StoreNodeType(CAD_PART);
+    const auto part = AddMesh("Base", 0, 0, component.get());
+    const auto material = LitMake<CLitPropString>(u"Meta.Material");
+    material->SetValue("Steel");
+    component->AddMetaProperty(material);
+    const auto label = AddText("", part.get(), {});
+    label->SetLinkedPropertyName("Meta.Material");
+    Look();
+    EXPECT_EQ(Shown(*label), "Steel");
+
+    GetSelections().Select(part.get());
+    CLitPropertyManager& manager = *m_core->GetPropertyManager();
+    const auto* const shown = manager.GetShownProperties().Find<CLitPropString>(u"Meta.Material");
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(shown->GetValue(), "Steel");
+    EXPECT_EQ(manager.GetObjectsOf(material->GetID()),
+              CLitSelection::ObjectSet{LitRef<CLitModifiable>(component.get())});
+    Change<CLitPropString>(*component, u"Meta.Material", QStringLiteral("Brass"));
+    Look();
+    EXPECT_EQ(Shown(*label), "Brass");
 }
 
 TEST_F(PartLabels, ShowTheSameGroupAgainOnceTheyPointBackAtTheirPart) {

@@ -118,6 +118,11 @@ TEST_F(LitTextTest, ALabelQuotesNumbersOfAnyType) {
     expectQuoted(CLitULong(3000000000), "3000000000");
     expectQuoted(23.7f, "23.700000");
     expectQuoted(1.18e-07, "1.18e-07");
+
+    CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
+    unit.m_cSeparator = ',';
+    m_core->GetUnitManager()->SetLengthUnit(unit);
+    expectQuoted(23.7f, "23,700000");
 }
 
 TEST_F(LitTextTest, ALabelShowsTheValuesThatAToolTipNames) {
@@ -414,10 +419,18 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
     const auto weight = LitMake<CLitPropString>(u"Meta.Weight (kg)");
     weight->SetValue("7");
     part->AddMetaProperty(weight);
+    const auto length = LitMake<CLitPropNumerical<float>>(u"Meta.Length");
+    length->SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+    length->SetValue(1200);
+    part->AddMetaProperty(length);
     const struct {
         const char *string, *linked, *shown;
     } cases[] = {{"A $(Actor.Name)!", "Text String", "A Plate!"},
                  {"$(Actor.Prop.Area)", "Text String", "250.000000"},
+                 {"$(0#Actor.Prop.Area) mm²", "Text String", "250.000000 mm²"},
+                 {"$(0#Actor.Prop.Area)  mm²!", "Text String", "2.50 cm²!"},
+                 {"$(0#Meta.Length)  mm, $(0#Meta.Length)  max.", "Text String",
+                  "1200.00 mm, 1200.000000  max."},
                  {"$(1#Actor.Name) (see #2)", "Text String", "Door (see #2)"},
                  {"$(Pin #3 (2)#Actor.Name)!", "Text String", "Pin!"},
                  {"$(Meta.Weight (kg)) or $(0#Meta.Weight (kg))!", "Text String", "7 or 7!"},
@@ -431,6 +444,13 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
         text->SetLinkedPropertyName(linked);
         EXPECT_EQ(text->GetDrawText()->GetDisplayedText().toStdString(), shown);
     }
+
+    CLitUnit unnamed = m_core->GetUnitManager()->GetAreaUnit();
+    unnamed.m_nShowName = CLitUnit::LIT_UNIT_NO_NAME;
+    m_core->GetUnitManager()->SetAreaUnit(unnamed);
+    text->SetLinkedPropertyName("Text String");
+    text->SetString("$(0#Actor.Prop.Area)  mm²");
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText().toStdString(), "2.50 cm²");
 }
 
 TEST_F(LitTextTest, EveryKindLooksTheSameAsACopyAndAfterReopening) {
@@ -546,6 +566,15 @@ TEST_F(LitTextTest, LeadersCrossThePictureBetweenEndsThatLieOutside) {
         text->GetDrawText()->m_nAttachKind = kind;
         EXPECT_GT(CountDifferences(Look(), empty), SIZE.width() / 2) << kind;
     }
+}
+
+TEST_F(LitTextTest, ItsEndIsSeenWhenItsBeginningHasLeftTheWindow) {
+    AddText("Hinge of the left door", AddMesh("Plate", 0, 0).get(), {}, {0.1f, 0.1f, 0});
+    const int whole = FindInk(Look()).width();
+    m_viewport->GetCamera()->SetFrame(At(1.8f, 0, 10));
+    const int rest = FindInk(Look()).width();
+    EXPECT_GT(rest, whole / 4);
+    EXPECT_LT(rest, whole);
 }
 
 TEST_F(LitTextTest, AnEndOnTheScreenStaysThereWhenItsGroupIsMoved) {

@@ -504,6 +504,22 @@ TEST_F(LitKeepEditTest, WhatIsMadeSeeThroughInAStepIsSoUntilItChangesAgain) {
     EXPECT_EQ(getOpacity(), edits[0].m_expected);
 }
 
+TEST_F(LitKeepEditTest, APartWithASmoothPathRestsWhereItWasCorrectedUntilItsNextStep) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    for (const int time : {0, 50, 100, 150})
+        keyframer.AddMarker(LitMake<CLitMarker>(time, "Step"));
+    CLitActor& bolt = *m_document.m_bolt;
+    m_document.Change(bolt, Make<CLitPropEnum>(u"Actor.Interpolator.Location", 4));
+    for (const auto& [time, x] : {std::pair(50, 1.0f), {150, 2.0f}, {50, 5.0f}, {0, 3.0f}}) {
+        keyframer.SetTimePos(float(time), nullptr, true);
+        m_document.Change(bolt, MakePlace({x, 0, 9}));
+    }
+    for (const auto& [time, x] : {std::pair(0, 3.0f), {50, 5.0f}, {100, 5.0f}, {150, 2.0f}}) {
+        keyframer.SetTimePos(float(time), nullptr, true);
+        EXPECT_FLOAT_EQ(bolt.GetLocalFrame().GetOrigin().x, x) << time;
+    }
+}
+
 TEST_F(LitKeepEditTest, PagesFadeWhatTheyChangeFromMarkerToMarker) {
     const platform::Unattended script([](const QString&) {});
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
@@ -893,6 +909,11 @@ TEST_F(LitKeepEditTest, LittlePicturesOfViewsStayWhenAPartGetsANumber) {
     m_document.Change(bolt, number);
     EXPECT_EQ(FindKept(bolt, *number), "rest, view");
     EXPECT_TRUE(view.GetThumbnail());
+    CLitKBOMManager& bom = *GetCore().GetBOMManager();
+    const auto names = bom.GetBOMInfo().MakeGroupInfoModifier();
+    view.SetRecord(bom.GetBOMInfo(), names->GetPropertyID(), names->GetProperty());
+    ASSERT_TRUE(bom.RenameItem("12", "Screw"));
+    EXPECT_TRUE(view.GetThumbnail()) << "Its line has got a name";
 }
 
 TEST_F(LitKeepEditTest, APlaneThatIsShownAgainDecidesNothingAnewAndViewsShowItAsBefore) {

@@ -178,6 +178,8 @@ TEST(LitVornicTest, WorkFoldersArePrivate) {
     const QDir folder(work.path());
     folder.mkdir("pump_0123456789abcdef");
     folder.mkdir("photos");
+    // Another computer's, which may be in use.
+    folder.mkdir("fan_00000000_0123456789abcdef");
     const auto a = LitMake<CLitVornic>();
     auto b = LitMake<CLitVornic>();
     a->SetDocumentPath("pump.vrk");
@@ -186,7 +188,7 @@ TEST(LitVornicTest, WorkFoldersArePrivate) {
     EXPECT_TRUE(QFileInfo(a->GetWorkFolder()).fileName().startsWith("pump_"));
     EXPECT_EQ(a->GetWorkFolder(), a->GetWorkFolder());
     EXPECT_NE(a->GetWorkFolder(), b->GetWorkFolder());
-    EXPECT_EQ(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 3);
+    EXPECT_EQ(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 4);
     // A document that was unpacked with another one needs its folder, too.
     auto linked = LitMake<CLitVornic>();
     const QString shared = b->GetWorkFolder();

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/geometry/math/LitAxis.h"
 #include "Fennix/object/LitRef.h"
 #include "tests/support/GlFixture.h"
 
@@ -31,6 +32,16 @@ TEST(LitCurve, BoundsFollowTheFrame) {
     arc.SetRadius(3);
     EXPECT_TRUE(arc.GetBound().min.equals({-3, -3, 0}, 1e-5));
     EXPECT_EQ(LitClone(arc)->GetRadius(), 3);
+}
+
+TEST(LitCurve, OfACircleThatIsSeenFromItsSideTheForemostPointIsNearest) {
+    CLitArc arc;
+    arc.SetRadius(4);
+    for (int i = -40; i <= 40; ++i) {
+        const float side = float(i) / 11;
+        const CLitAxis ray({side, -50, 1e-4f * float(i % 7)}, {0, 1, 0});
+        EXPECT_LT(arc.FindNearestPoint(ray).y, 0) << side;
+    }
 }
 
 class LitCurveDrawing : public GlFixture {};

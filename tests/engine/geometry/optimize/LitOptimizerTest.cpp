@@ -1,8 +1,10 @@
 #include "engine/geometry/optimize/LitOptimizer.h"
 
 #include "engine/geometry/mesh/LitGeometryQueries.h"
+#include "engine/geometry/mesh/LitGeoSetCopy.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "sgl/base/LitUserData.h"
+#include "sgl/geosets/LitUserDataGeoset.h"
 #include "sgl/geosets/sglIndexedTriangleSet.h"
 #include "sgl/geosets/sglIndexedTriangleStripSet.h"
 #include "sgl/geosets/sglLineStripSet.h"
@@ -293,9 +295,15 @@ TEST(LitOptimizer, FlipsNoMoreNormalIndicesThanThereAre) {
 TEST(LitOptimizer, TurnsMirroredTrianglesRound) {
     const auto set = MakeTriangles({{0, 0, 1}, {1, 0, 1}, {0, 1, 1}});
     set->setNormals(SGL_PER_VERTEX, MakeArray(std::vector<sglVec3f>(3, sglVec3f{0, 0, 1})));
+    const auto data = sglMake<CLitUserDataGeoset>();
+    data->m_fRoundedTo = 0.1f;
+    set->setUserData(data);
+    const sglRef<sglGeoSet> copy = CopyGeoSet(set.get());
     sglMatrixf mirror;
     mirror[10] = -2;
     CLitOptimizer::TransformGeoSet(set.get(), mirror, true, true);
+    EXPECT_EQ(GetStoredStep({set}), 0.2f);
+    EXPECT_EQ(GetStoredStep({copy}), 0.1f);
     EXPECT_EQ(set->getVertices().getPoint<float>(1), (sglVec3f{0, 1, -2}));
     EXPECT_EQ(set->getVertices().getPoint<float>(2), (sglVec3f{1, 0, -2}));
     EXPECT_EQ(set->getNormals().getNormal(0), (sglVec3f{0, 0, -1}));

@@ -4,6 +4,7 @@
 #include "engine/geometry/outline/LitCoarseBores.h"
 #include "engine/geometry/outline/LitReverseEngineering.h"
 #include "engine/geometry/outline/LitSilhouette.h"
+#include "sgl/geosets/LitUserDataGeoset.h"
 #include "sgl/geosets/sglLineStripSet.h"
 #include "tests/engine/geometry/GeoSets.h"
 #include "tests/engine/geometry/Solids.h"
@@ -60,6 +61,15 @@ Curves RecognizeIn(const CLitReverseEngineering::Drawables& lines, bool advanced
     (advanced ? CLitReverseEngineering::RecognizeAdvanced : CLitReverseEngineering::Recognize)(
         lines, mesh, found.m_arcs, found.m_lines, found.m_dDeviation);
     return found;
+}
+
+/// As files hold them that have rounded them to the step, if that isn't 0.
+sglRef<sglLineStripSet> MakeStored(const LitPolylines& lines, float step) {
+    const sglRef<sglLineStripSet> set = MakeLineStripSet(lines, {});
+    const auto data = sglMake<CLitUserDataGeoset>();
+    data->m_fRoundedTo = step;
+    set->setUserData(data);
+    return set;
 }
 
 TEST(LitOutline, ACubeHasTwelveEdgesThatAreRecognizedAsLines) {
@@ -185,11 +195,16 @@ TEST(LitReverseEngineering, ASlotIsTwoHalfCirclesAndTwoLinesWhereverItsPolylineS
             LitPolylines loop{slot, {std::uint32_t(slot.size() + 1)}};
             std::rotate(loop.m_points.begin(), loop.m_points.begin() + start, loop.m_points.end());
             loop.m_points.push_back(loop.m_points.front());
+            // Of a part that is much larger.
+            constexpr float LENGTH = 400;
+            for (const sglVec3f& corner : {sglVec3f{200, 200, 0}, {200, -200, 0}, {200, -200, 400}})
+                loop.m_points.push_back(corner);
+            loop.m_lengths.push_back(3);
             const Curves found = RecognizeIn({MakeLineStripSet(loop, {})}, advanced);
-            EXPECT_EQ(found.m_lines.size(), 2u);
+            ASSERT_EQ(found.m_lines.size(), 4u);
             EXPECT_EQ(found.m_arcs.size(), 2u);
-            for (const LitRef<CLitLine>& line : found.m_lines)
-                EXPECT_NEAR(line->GetLength(), 20, 1e-3);
+            for (std::size_t i = 0; i < 4; ++i)
+                EXPECT_NEAR(found.m_lines[i]->GetLength(), i < 2 ? 20 : LENGTH, 1e-3);
             for (const LitRef<CLitArc>& arc : found.m_arcs) {
                 EXPECT_NEAR(arc->GetAngle(), std::numbers::pi, 1e-3);
                 EXPECT_NEAR(std::fabs(arc->GetFrame().PointToGlobal({0, 3, 0}).x), 13, 1e-3);
@@ -310,6 +325,9 @@ TEST(LitReverseEngineering, NearCirclesKeepTheirDiametersAndEllipsesHaveNone) {
          {{1000, 1000, 0}, {992, 992, 0}, {1000, 1000, 300}, {992, 992, 300}},
          {992, 992, 1000, 1000}},
         {"thin washer", {{100, 100, 0}, {100, 100, 0.3f}}, {100, 100}},
+        {"shoulder of a long shaft",
+         {{100, 100, 0}, {100, 100, 1500}, {99.8f, 99.8f, 1500}, {99.8f, 99.8f, 3000}},
+         {99.8f, 99.8f, 100, 100}},
         {"bore inclined by 4 degrees", {{100.24f, 100, 0}}, {}},
         {"by 7", {{100.75f, 100, 0}}, {}},
         {"by 20", {{106.42f, 100, 0}}, {}},
@@ -325,7 +343,7 @@ TEST(LitReverseEngineering, NearCirclesKeepTheirDiametersAndEllipsesHaveNone) {
                     const float angle = 2 * std::numbers::pi_v<float> * float(i % CHORDS) / CHORDS;
                     sglVec3f point{width / 2 * std::cos(angle), depth / 2 * std::sin(angle),
                                    height};
-                    const float step = width / 65535;
+                    const float step = std::max(width, loops.back().height) / 65535;
                     for (int axis = 0; axis < 2 && isStored; ++axis)
                         point[axis] = std::round(point[axis] / step) * step;
                     rims.m_points.push_back(point);
@@ -446,13 +464,15 @@ TEST(LitReverseEngineering, FinelyDividedEdgesAreLinesOnlyIfTheyAreStraight) {
         for (const bool isStored : {false, true}) {
             SCOPED_TRACE(testing::Message() << name << ", stored " << isStored);
             LitPolylines edge{{}, {std::uint32_t(chords + 1)}};
+            constexpr float step = 1000.0f / 65535;
             for (int i = 0; i <= chords; ++i) {
-                const double x = 1000.0 * i / chords, step = 1000.0 / 65535;
+                const double x = 1000.0 * i / chords;
                 const double y = isStored ? std::round(at(x) / step) * step : at(x);
                 edge.m_points.push_back({float(x), float(y), 0});
             }
             std::vector<double> found;
-            for (const auto& line : RecognizeIn({MakeLineStripSet(edge, {})}, false).m_lines)
+            for (const auto& line :
+                 RecognizeIn({MakeStored(edge, isStored ? step : 0)}, false).m_lines)
                 found.push_back(line->GetLength());
             std::ranges::sort(found);
             ASSERT_EQ(found.size(), lengths.size());
@@ -520,6 +540,31 @@ TEST(LitReverseEngineering, AFineCircleOfRoundedVerticesIsOneCircle) {
             ASSERT_EQ(found.m_arcs.size(), 1u);
             EXPECT_NEAR(found.m_arcs[0]->GetRadius(), radius, radius / 1000);
             EXPECT_NEAR(found.m_arcs[0]->GetAngle(), 2 * std::numbers::pi, 1e-3);
+        }
+}
+
+TEST(LitReverseEngineering, ArcsOfSplinesAreWholeThoughTheirLastChordsAreShorter) {
+    for (const int quarters : {1, 2, 4})
+        for (const float step : {0.0f, 0.002f}) {
+            SCOPED_TRACE(testing::Message() << quarters << " quarters, stored to " << step);
+            std::vector<sglVec3f> points;
+            const auto add = [&](int degrees) {
+                const float angle = std::numbers::pi_v<float> * float(degrees % 360) / 180;
+                sglVec3f point{10 * std::cos(angle), 10 * std::sin(angle), 0};
+                for (int axis = 0; axis < 2 && step > 0; ++axis)
+                    point[axis] = std::round(point[axis] / step) * step;
+                points.push_back(point);
+            };
+            for (int quarter = 0; quarter < quarters; ++quarter)
+                for (int degrees = 0; degrees < 90; degrees += 12)
+                    add(90 * quarter + degrees);
+            add(90 * quarters);
+            const Curves found =
+                RecognizeIn({MakeStored({points, {std::uint32_t(points.size())}}, step)}, false);
+            EXPECT_EQ(found.m_lines.size(), 0u);
+            ASSERT_EQ(found.m_arcs.size(), 1u);
+            EXPECT_NEAR(found.m_arcs[0]->GetRadius(), 10, 0.002);
+            EXPECT_NEAR(found.m_arcs[0]->GetAngle(), quarters * std::numbers::pi / 2, 1e-3);
         }
 }
 
@@ -698,7 +743,7 @@ TEST(LitReverseEngineering, TheTipsOfManyTeethHaveTheirDiameterOrNone) {
                     tips.m_points.push_back({store(std::cos(angle)), store(std::sin(angle)), 0});
                 }
             }
-            const Curves found = RecognizeIn({MakeLineStripSet(tips, {})}, false);
+            const Curves found = RecognizeIn({MakeStored(tips, STEP)}, false);
             EXPECT_EQ(found.m_arcs.size(), teeth == 12 ? 12u : 0u);
             for (const LitRef<CLitArc>& arc : found.m_arcs)
                 EXPECT_NEAR(2 * arc->GetRadius(), DIAMETER, 0.1) << teeth << ", " << chords;

@@ -64,6 +64,24 @@ TEST_F(LitClipboardObjectsTest, LabelsWhosePartsLieOutsideTheWindowDontGatherInI
     }
 }
 
+TEST_F(LitClipboardObjectsTest, TheLeaderOfACopiedPhotoStartsAtTheCopy) {
+    const auto photo = AddImage({100, 100, 80, 40});
+    const auto getStart = [](const CLit2dWidgetPanel& panel) {
+        return ToPoint(panel.GetDrawable2d()->m_arrowOrigin) -
+               QPointF(panel.GetLeft(), panel.GetTop());
+    };
+    GetSelections().Select(photo.get());
+    ASSERT_TRUE(GetSelections().Copy());
+    for (const int number : {1, 2}) {
+        ASSERT_TRUE(GetSelections().Paste());
+        const auto* const copy =
+            dynamic_cast<CLit2dWidgetPanel*>(GetSelections().GetSingleSelectedGroup());
+        ASSERT_TRUE(copy);
+        EXPECT_NEAR(copy->GetLeft(), photo->GetLeft() + 5 * float(number), 0.01);
+        EXPECT_LT((getStart(*copy) - getStart(*photo)).manhattanLength(), 0.01);
+    }
+}
+
 TEST_F(LitClipboardObjectsTest, WhatComesFromADocumentInAnotherUnitKeepsItsRealSize) {
     const auto part = AddMesh("Plate", 0, 0);
     Surveyor surveyor(*m_core);

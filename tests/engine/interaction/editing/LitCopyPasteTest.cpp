@@ -31,6 +31,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -245,13 +246,17 @@ TEST_F(LitCopyPasteTest, ALabelGoesOnSayingWhatItSaidOfAnotherPartThatIsGone) {
 TEST_F(LitCopyPasteTest, ACopiedLabelFollowsWhatItQuotesWhereThatIsThere) {
     const auto plate = AddMesh("Plate", 0, 0), bolt = AddMesh("Bolt", 1, 0);
     const auto label = AddSelectedLabel(plate.get());
-    label->SetString("$(Actor.Name) at $(" + bolt->GetIdent() + "#Actor.Name)");
+    bolt->StoreVolume(12345.678f);
+    const QString quote = "$(" + bolt->GetIdent() + "#";
+    const QString volume = quote + "Actor.Prop.Volume)";
+    label->SetString("$(Actor.Name) at " + quote + "Actor.Name), " + volume + " or " + volume +
+                     "  mm³");
     const struct {
         const char* when;
         bool isCopiedBefore;
         const char* shown;
-    } cases[] = {{"copied with the bolt", true, "Cover at Bolt"},
-                 {"copied without the bolt", false, "Cover at Nut"}};
+    } cases[] = {{"copied with the bolt", true, "Cover at Bolt, 12345.678000 or 12.35 cm³"},
+                 {"copied without the bolt", false, "Cover at Nut, 12345.678000 or 12.35 cm³"}};
     for (const auto& [when, isCopiedBefore, shown] : cases) {
         SCOPED_TRACE(when);
         GetSelections().Select(label.get());
@@ -379,15 +384,23 @@ TEST_F(LitCopyPasteTest, ALinkLeadsToTheSameFileFromAnotherFolder) {
     const QTemporaryDir folder, other;
     const QString manual = folder.filePath("manual.txt");
     ASSERT_TRUE(QFile::copy("/dev/null", manual));
-    m_core->SetDocumentPath(folder.filePath("a.vrk"));
     const auto part = AddMesh("Plate", 0, 0);
     CLitLink link(QStringLiteral("manual.txt"));
     link.m_bResourcePack = false;
-    AddSelectedLabel(part.get())->SetLink(link);
-    ASSERT_TRUE(GetSelections().Copy());
-    m_core->SetDocumentPath(other.filePath("b.vrk"));
-    ASSERT_TRUE(GetSelections().Paste());
-    EXPECT_EQ(GetPasted()->GetLink().m_strValue, manual);
+    const auto back = qScopeGuard([former = QDir::currentPath()] { QDir::setCurrent(former); });
+    for (const QString& startedIn : {QDir::currentPath(), folder.path()}) {
+        QDir::setCurrent(startedIn);
+        m_core->SetDocumentPath(folder.filePath("a.vrk"));
+        AddSelectedLabel(part.get())->SetLink(link);
+        ASSERT_TRUE(GetSelections().Copy());
+        // From the same folder it leads there, also when that is moved.
+        ASSERT_TRUE(GetSelections().Paste());
+        const LitRef<CLitProperty> kept = GetPasted()->GetPropertyById(IdOf(u"Link"));
+        EXPECT_EQ(dynamic_cast<const CLitProp<CLitLink>&>(*kept).GetValue(), link);
+        m_core->SetDocumentPath(other.filePath("b.vrk"));
+        ASSERT_TRUE(GetSelections().Paste());
+        EXPECT_EQ(GetPasted()->GetLink().m_strValue, manual) << startedIn.toStdString();
+    }
 }
 
 TEST_F(LitCopyPasteTest, APictureStaysTheSameWhereAnotherOneHasItsName) {

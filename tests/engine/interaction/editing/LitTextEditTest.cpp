@@ -183,6 +183,19 @@ TEST_F(LitTextEditTest, ATextThatAScriptChangesMeanwhileStays) {
     EXPECT_EQ(text->GetTextString(), "Ring");
 }
 
+TEST_F(LitTextEditTest, TypingGoesOnWhenAScriptSelectsSomethingElse) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("Seal", part.get(), {});
+    Edit(text.get());
+    m_viewport->OnChar("a");
+    GetSelections().Select(part.get());
+    Look();
+    m_viewport->OnChar("b");
+    Type(Qt::Key_Return);
+    EXPECT_EQ(text->GetTextString(), "Sealab");
+    EXPECT_FALSE(GetEdit());
+}
+
 TEST_F(LitTextEditTest, TheDocumentHasTheTextWhileTheEditPauses) {
     const auto text = AddText("$(Actor.Name)", AddMesh("Plate", 0, 0).get(), {});
     Edit(text.get());

@@ -31,6 +31,7 @@ protected:
     static constexpr float FRONT = 0.2f;
     struct Sizes {
         float width = 0.6f, height = 0.4f, radius = 0.8f, angle = 1.5f;
+        int sides = 16;
     };
 
     static sglVec3f GetRim(const Sizes& sizes, float share, float z = FRONT) {
@@ -42,17 +43,18 @@ protected:
         for (const sglVec3f& corner : test::MakeCubeCorners())
             corners.push_back({0.3f + (corner.x + 1) * sizes.width / 2, corner.y * sizes.height / 2,
                                corner.z * FRONT});
-        constexpr int SIDES = 16;
         const sglVec3f above{-1, -0.6f, FRONT}, below{-1, -0.6f, -FRONT};
-        const auto at = [&](int side, float z) { return GetRim(sizes, float(side) / SIDES, z); };
-        for (int i = 0; i < SIDES; ++i) {
+        const auto at = [&](int side, float z) {
+            return GetRim(sizes, float(side) / float(sizes.sides), z);
+        };
+        for (int i = 0; i < sizes.sides; ++i) {
             corners.insert(corners.end(), {above, at(i, FRONT), at(i + 1, FRONT)});
             corners.insert(corners.end(), {below, at(i + 1, -FRONT), at(i, -FRONT)});
             test::AddQuad(corners, at(i, -FRONT), at(i + 1, -FRONT), at(i + 1, FRONT),
                           at(i, FRONT));
         }
         test::AddQuad(corners, below, at(0, -FRONT), at(0, FRONT), above);
-        test::AddQuad(corners, at(SIDES, -FRONT), below, above, at(SIDES, FRONT));
+        test::AddQuad(corners, at(sizes.sides, -FRONT), below, above, at(sizes.sides, FRONT));
         return corners;
     }
 
@@ -129,6 +131,8 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
     // To a corner that only the mesh has.
     const QString radius = Measure<Distance>({{-1, -0.6f, FRONT}, GetRim(sizes, 0.5f)});
     const QString arc = Measure<CLitQueryQuotationArc>({GetRim(sizes, 0.5f)}, Qt::AltModifier);
+    const QString piece = Measure<CLitQueryQuotationArc>(
+        {GetRim(sizes, 0.25f), GetRim(sizes, 0.75f), GetRim(sizes, 0.5f)});
     // On edges, where no corner ever was.
     const sglVec3f onEdges[] = {{0.5f, 0.2f, FRONT}, {0.91f, 0.05f, FRONT}, {-0.7f, -0.6f, FRONT}};
     for (const sglVec3f& point : onEdges)
@@ -156,13 +160,14 @@ TEST_F(LitFormerSizesTest, OfPointsAndArcsAreToldOnceThePartHasOthers) {
                  {"larger",
                   {.width = 0.7f, .height = 0.5f},
                   {width, toFace, toEdge, toSide, corner, length, height}},
-                 {"larger arc", {.radius = 0.9f}, {radius, arc, height}},
+                 {"other mesh", {.sides = 18}, {}},
+                 {"larger arc", {.radius = 0.9f}, {radius, arc, piece, height}},
                  {"longer arc", {.angle = 1.7f}, {arc, length}}};
     for (const auto& [change, present, told] : cases) {
         SCOPED_TRACE(change);
         const QString message = QString::fromStdString(TellOfOtherPart(MakePart(present)));
         for (const QString& reading :
-             {width, toFace, radius, arc, toEdge, toSide, corner, length, height})
+             {width, toFace, radius, arc, piece, toEdge, toSide, corner, length, height})
             EXPECT_EQ(message.contains(reading + u':'), told.contains(reading))
                 << reading.toStdString() << " in " << message.toStdString();
     }

@@ -153,6 +153,22 @@ TEST_F(LitQuotationTest, AToleranceShowsItsUnitLikeItsValueAndKeepsIt) {
     expectEnds(CLitUnit::LIT_UNIT_NO_NAME, " 0.1 mm");
 }
 
+TEST_F(LitQuotationTest, TheSignOfASecondToleranceStandsBeforeItsNumber) {
+    CLitUnit unit = m_core->GetUnitManager()->GetLengthUnit();
+    unit.m_nShowName = CLitUnit::LIT_UNIT_NO_NAME;
+    m_core->GetUnitManager()->SetLengthUnit(unit);
+    CLitQuotation& distance = AddDistance();
+    Change<CLitPropEnum>(distance, u"Actor.MiddleSymbol", LIT_SYMBOL_PLUS);
+    Change<CLitPropString>(distance, u"Text.MiddleString", "0.1");
+    Change<CLitPropEnum>(distance, u"Actor.PostSymbol", LIT_SYMBOL_MINUS);
+    Change<CLitPropString>(distance, u"Text.PostString", "0.2");
+    const QImage seen = Look();
+    // As if no unit had ever been there.
+    distance.GetDrawText()->SetSymbolString(LIT_SYMBOL_MIDDLE, "0.1");
+    distance.UpdateText();
+    EXPECT_EQ(Look(), seen);
+}
+
 TEST_F(LitQuotationTest, AToleranceHasTheUnitOfItsValue) {
     const std::vector places{OnLeft(), Surveyor::Point(m_right.get(), LEFT + X),
                              Surveyor::Point(m_left.get(), LEFT + Y)};
@@ -610,8 +626,11 @@ TEST_F(LitQuotationTest, PropertiesAreListedWhileTheyApply) {
     EXPECT_FALSE(lists(distance, "ActorCurve.Extremity.Size"));
 
     EXPECT_TRUE(lists(bore, "ActorCurve.Extremity.Leader"));
+    Change<CLitPropEnum>(bore, u"ActorCurve.Extremity.Leader", LIT_END_UPPER_HALF_ARROW);
     Change<CLitPropEnum>(bore, u"Text.Attach.Type", LIT_CIRCLE_SIMPLE);
     EXPECT_FALSE(lists(bore, "ActorCurve.Extremity.Leader"));
+    const auto arrow = bore.GetPropertyById(IdOf(u"ActorCurve.Extremity.Leader.Simple"));
+    EXPECT_TRUE(dynamic_cast<CLitPropEnum&>(*arrow).GetItems().contains(LIT_END_UPPER_HALF_ARROW));
     Change<CLitPropEnum>(bore, u"ActorCurve.Extremity.Leader.Simple", LIT_END_RHOMBUS);
     Change<Real>(bore, u"Actor.Radius", 10.0f);
     EXPECT_EQ(bore.GetDrawableAs<CLitDrawQuotationCircle>()->m_fRadius, 5);

@@ -95,6 +95,18 @@ TEST_F(LitMeasuringSolidsTest, WhatIsInFrontIsCaughtFromJustBesideIt) {
     ExpectNear(ReadCoordinates({350, 150}), {0.25f, 0.25f, -2.9f}, 0.01);
 }
 
+TEST_F(LitMeasuringSolidsTest, ThePointOfALabelIsCaughtByTheCornerThatItIsPulledTo) {
+    AddBlock({}, {0.4f, 0.3f, 0.1f});
+    const sglVec3f right{0.4f, 0.3f, 0.1f}, left{-0.4f, 0.3f, 0.1f};
+    const QPoint start = Project(right).toPoint();
+    const CLitActor* const label =
+        Use<CLitQueryText1Point>({start, LABEL_PLACE}, LitLabelMode::COORDINATES);
+    ASSERT_TRUE(label);
+    Look();
+    Drag(start, Project(left).toPoint() + QPoint(2, 2));
+    ExpectNear(label->GetWorldFrame().GetOrigin(), left, 1e-5);
+}
+
 TEST_F(LitMeasuringSolidsTest, PointsOfAnEdgeLieUnderThePointerThoughAFaceIsSeenEdgeOn) {
     AddBlock({0, 0, -5}, {1.4f, 0.9f, 0.1f});
     // The middle of a pixel may pass the edge that the pixel shows.
@@ -347,6 +359,11 @@ TEST_F(LitMeasuringSolidsTest, OverallDimensionsLeaveOutWhatIsNotSeen) {
         EXPECT_EQ(ListSizes(), QStringList({"0.1000 mm", "0.2000 mm", "0.4000 mm"})) << selected;
         GetHistory().Undo();
     }
+    GetSelections().Select(nullptr);
+    for (const auto& part : {seen, clear})
+        GetManager().SetActorVisibilityMode(part.get(), LIT_MODE_HIDDEN);
+    CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
+    EXPECT_EQ(ListSizes(), QStringList());
 }
 
 TEST_F(LitMeasuringSolidsTest, OverallDimensionsAreAllSeenInASection) {

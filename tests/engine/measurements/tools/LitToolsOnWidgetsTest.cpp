@@ -1,5 +1,7 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/actors/pmi/LitActorCompositeKinds.h"
+#include "engine/actors/pmi/LitDrawText3DTexture.h"
 #include "engine/actors/shapes/LitActorPoint.h"
 #include "engine/actors/shapes/LitDrawPoint.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
@@ -23,6 +25,15 @@ class LitToolsOnWidgetsTest : public WidgetFixture {
 protected:
     CLitUIQueryCommands GetTools() { return {m_viewport.get(), m_core.get()}; }
     static bool IsLabelYellow(QRgb c) { return qRed(c) > 245 && qGreen(c) > 245 && qBlue(c) < 170; }
+    /// Makes a label with clicks on what it points at and where it stands.
+    const CLitKAssyGroup* PutLabel(const QPoint& target, const QPoint& place) {
+        Look();
+        GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
+        Click(target);
+        Click(place);
+        GetTools().StopTool();
+        return GetSelections().GetSingleSelectedGroup();
+    }
     /// The window as it is.
     QImage Grab() { return m_window.screen()->grabWindow(m_window.winId()).toImage(); }
 };
@@ -195,12 +206,7 @@ TEST_F(LitToolsOnWidgetsTest, ALabelLiesOnThePhotoThatIsSeenAlsoWhereThatIsTrans
                                         {{310, 210}, part.get()},
                                         {{70, 60}, blank.get()},
                                         {{500, 60}, nullptr}}) {
-        Look();
-        GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
-        Click(pixel);
-        Click({400, 350});
-        GetTools().StopTool();
-        const CLitKAssyGroup* const label = GetSelections().GetSingleSelectedGroup();
+        const CLitKAssyGroup* const label = PutLabel(pixel, {400, 350});
         ASSERT_TRUE(label);
         EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), target) << pixel.x();
         GetHistory().Undo();
@@ -209,15 +215,29 @@ TEST_F(LitToolsOnWidgetsTest, ALabelLiesOnThePhotoThatIsSeenAlsoWhereThatIsTrans
 
 TEST_F(LitToolsOnWidgetsTest, ALabelIsTakenWhereItLiesOverTheNextPanel) {
     const auto panel = AddPanel({100, 100, 100, 100}), next = AddPanel({300, 100, 200, 100});
-    Look();
-    GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
-    Click({150, 150});
-    Click({350, 150});
-    GetTools().StopTool();
-    const CLitKAssyGroup* const label = GetSelections().GetSingleSelectedGroup();
+    const CLitKAssyGroup* const label = PutLabel({150, 150}, {350, 150});
     ASSERT_TRUE(label);
     Look();
     EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea({360, 146})), label);
+}
+
+TEST_F(LitToolsOnWidgetsTest, ALabelPointsAtAToleranceWhereItLiesBesideThePart) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto tolerance = AddWidget<CLitActorCompositePmi, CLitDrawText3DTexture>();
+    auto& text = dynamic_cast<CLitDrawText3DTexture&>(*tolerance->GetDrawables()[0]);
+    text.m_bEnabled = true;
+    text.SetText("HHHH");
+    text.SetSize(0.5f);
+    tolerance->AddComponent(&text);
+    for (const auto& [pixel, target] :
+         {std::pair<QPoint, CLitActor*>{{392, 150}, tolerance.get()}, {{320, 180}, part.get()}}) {
+        const CLitKAssyGroup* const label = PutLabel(pixel, {400, 350});
+        ASSERT_TRUE(label);
+        const CLitAnchor& end = *label->FindAnchor(LIT_ANCHOR_TARGET);
+        EXPECT_EQ(end.GetOwner(), target);
+        EXPECT_NEAR(end.GetWorldFrame().GetOrigin().z, 0, 1e-3);
+        GetHistory().Undo();
+    }
 }
 
 TEST_F(LitToolsOnWidgetsTest, PreviewsOfLabelsTakeNoDepth) {

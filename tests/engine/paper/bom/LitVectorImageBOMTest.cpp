@@ -10,6 +10,7 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitSelectionHotSpot.h"
+#include "engine/settings/document/LitPaperServer.h"
 #include "engine/vectorize/export/LitVectorizeManager.h"
 #include "engine/vectorize/write/LitVectoWriter.h"
 #include "engine/viewport/LitCurrentDC.h"
@@ -355,6 +356,23 @@ TEST_F(SheetBomTable, RowsAndTheirPartsAreHotSpotsOfAVectorOutput) {
                 IsNear(measure(hotSpot->m_outline[1]), rows.at(hotSpot->m_hotSpotName), 0.1));
         }
         EXPECT_EQ(hotSpot->m_link.isEmpty(), hotSpot->m_hotSpotName != u"10");
+    }
+}
+
+TEST_F(SheetBomTable, AFreeOneAtTheRightOfASheetThatFollowsTheWindowIsSeenInANarrowerOne) {
+    CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
+    paper.SetFormatById(CLitPaperServer::VIEWPORT);
+    paper.RefreshAll();
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    Change<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_FREE));
+    Look();
+    Change<Real>(Table(), u"Widget.Left", float(paper.GetPaperSize().width()) - Table().GetWidth());
+    for (const QSize& size : {SIZE, QSize(300, 400)}) {
+        m_window.resize(size);
+        ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == size; }));
+        const QRectF table = Table().GetScreenRect();
+        EXPECT_GT(table.center().x(), size.width() / 2.0);
+        EXPECT_LE(table.right(), size.width() + 1);
     }
 }
 

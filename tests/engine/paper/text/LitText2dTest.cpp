@@ -91,6 +91,27 @@ TEST_F(Text2d, TheLabelAndItsTargetAreDraggedApart) {
     EXPECT_TRUE(BeginsAt({220, 80}));
 }
 
+TEST_F(Text2d, ALabelOfAPanelThatIsPulledOntoAPartHoldsOnToThat) {
+    const auto part = AddMesh("Plate", 0.6f, 0);
+    const auto panel = AddPanel({50, 100, 200, 100});
+    const auto label = AddLabel(*panel, {220, 80});
+    Look();
+    Drag({150, 150}, {430, 210});
+    EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), part.get());
+    EXPECT_TRUE(BeginsAt({220, 80}));
+    CLitFrame eye = m_viewport->GetCamera()->GetFrame();
+    eye.SetOrigin(eye.GetOrigin() + sglVec3f{0.2f, 0, 0});
+    m_viewport->GetCamera()->SetFrame(eye);
+    EXPECT_TRUE(BeginsAt({180, 80}));
+    Drag({390, 210}, {100, 150});
+    EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), panel.get());
+    EXPECT_TRUE(BeginsAt({180, 80}));
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), panel.get());
+    EXPECT_TRUE(BeginsAt({220, 80}));
+}
+
 TEST_F(Text2d, AnEndThatIsPulledOffAPanelStaysWhereItIsDropped) {
     const auto panel = AddPanel({350, 100, 200, 100});
     const auto text = AddText<CLitTextMultiplePoints>("Both", AddMesh("Plate", -0.6f, 0).get(), {});

@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/interaction/gizmos/LitGizFactTransform.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
@@ -7,15 +8,18 @@
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/settings/document/LitPaperServer.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/services/LitClipboard.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/SafeFile.h"
 #include "tests/engine/paper/WidgetFixture.h"
+#include "tests/support/TurnedPhoto.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -70,6 +74,36 @@ TEST_F(WidgetPanel, AWidgetAndItsTextKeepTheirShareOfTheSheet) {
     const QImage tiled = buffer->ToImage();
     ASSERT_GT(tiled.width(), 1800);
     expectShare(tiled, tiled.rect());
+}
+
+TEST_F(WidgetPanel, TheSheetIsZoomedAndMovedInStepsToUndo) {
+    CLitPreferences::GetInstance().SetShowPaper(false);
+    const auto getPlace = [&] { return std::pair(m_viewport->GetZoom(), m_viewport->GetPan()); };
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+    m_viewport->GetNavigator()->SetMode(LIT_NAVIGATION_PAN_PAPER);
+    const std::size_t steps = GetHistory().GetDoneCount();
+    std::vector places{getPlace()};
+    for (int notch = 0; notch < 3; ++notch)
+        m_viewport->OnMouseWheel({{300, 200}, {}, Qt::ControlModifier}, 120);
+    places.push_back(getPlace());
+    m_viewport->OnLButtonDown({{300, 200}, Qt::LeftButton, {}});
+    for (const int x : {310, 350})
+        m_viewport->OnMouseMove({{x, 220}, Qt::LeftButton, {}});
+    m_viewport->OnLButtonUp({{350, 220}, {}, {}});
+    places.push_back(getPlace());
+    m_viewport->OnMouseWheel({{300, 200}, {}, Qt::ControlModifier}, -120);
+    const auto last = getPlace();
+    for (; !places.empty(); places.pop_back()) {
+        EXPECT_NE(getPlace(), places.back()) << places.size();
+        GetHistory().Undo(); // also while the wheel may go on
+        Look();
+        EXPECT_EQ(CLitPreferences::GetInstance().GetShowPaper(), places.size() > 1);
+        EXPECT_EQ(getPlace(), places.back()) << places.size();
+    }
+    EXPECT_EQ(GetHistory().GetDoneCount(), steps);
+    for (int step = 0; step < 3; ++step)
+        GetHistory().Redo();
+    EXPECT_EQ(getPlace(), last);
 }
 
 TEST_F(WidgetPanel, FineStepsOfTheWheelMakeUpANotchOfTheSheetsZoom) {
@@ -466,6 +500,21 @@ TEST_F(WidgetPanel, TheLeaderIsDroppedOnAPartAndFollowsIt) {
     ASSERT_EQ(outline[0].size(), 4u);
     EXPECT_NEAR(outline[0][0][0].x, -1.3, 1e-3);
     EXPECT_NEAR(outline[0][0][0].y, 0.1, 1e-3);
+}
+
+TEST_F(WidgetPanel, ANewLeaderPointsAtWhatIsSeenBesideThePanel) {
+    const auto panel = AddPanel({100, 250, 200, 100});
+    // The origin lies far beyond the edge.
+    AddMesh("Plate", 40, 0);
+    CLitFrame eye = m_viewport->GetCamera()->GetFrame();
+    eye.SetOrigin(eye.GetOrigin() + sglVec3f{40, 0, 0});
+    m_viewport->GetCamera()->SetFrame(eye);
+    Look();
+    Change<CLitPropEnum>(*panel, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_LINE));
+    const auto getEnd = [&] { return panel->GetDrawable2d()->GetLeader(m_viewport.get())->m_end; };
+    EXPECT_LE((ToPoint(getEnd()) - QPointF(450, 300)).manhattanLength(), 3);
+    GetHistory().Undo();
+    EXPECT_EQ(panel->FindAnchor(LIT_HANDLE_TARGET)->GetOrigin(), sglVec3f());
 }
 
 TEST_F(WidgetPanel, AUserShapedLeaderStaysAtItsPictureHoweverLargeTheSheetIsSeen) {
@@ -891,19 +940,9 @@ TEST_F(WidgetPanel, LinesOfADrawingThatWasCorrectedAreAsThickAsInANewCopy) {
 }
 
 TEST_F(WidgetPanel, DroppedPhotosStandAsTheCameraWasHeld) {
-    // Turned by a quarter, clockwise.
-    constexpr QByteArrayView notes("\xFF\xE1\0\x22"
-                                   "Exif\0\0MM\0\x2A\0\0\0\x08\0\1"
-                                   "\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0",
-                                   36);
     for (const char* name : {"first.jpg", "second.jpg"}) {
         const QString path = WriteImage(name, Qt::green, Qt::blue);
-        QFile file(path);
-        ASSERT_TRUE(file.open(QFile::ReadWrite));
-        const QByteArray photo = file.readAll().insert(2, notes);
-        file.seek(0);
-        file.write(photo);
-        file.close();
+        NoteQuarterTurn(path);
         CLitActor* const dropped = DropFile(*m_viewport, {300, 200}, path, true);
         ASSERT_TRUE(dropped);
         // The right half of a picture that is twice as high as it is wide.
@@ -1034,6 +1073,67 @@ TEST_F(WidgetPanel, ACorrectedPictureIsSavedAsItsLogoIsSeenAndStaysThatOfALooseD
     ASSERT_TRUE(save(package));
     ShowDocument(package);
     EXPECT_EQ(FindPixels(look(), isRed), seen);
+}
+
+TEST_F(WidgetPanel, WhatStandsOnASheetThatFollowsTheWindowIsSeenInANarrowerOne) {
+    CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
+    paper.SetFormatById(CLitPaperServer::VIEWPORT);
+    paper.RefreshAll();
+    const auto panel = AddPanel({450, 100, 140, 100});
+    const QRectF former = panel->GetScreenRect();
+    for (const QSize& size : {QSize(300, 400), SIZE}) {
+        m_window.resize(size);
+        ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == size; }));
+        EXPECT_TRUE(QRectF({-1, -1}, size + QSize(2, 2)).contains(panel->GetScreenRect()));
+    }
+    EXPECT_TRUE(IsNear(panel->GetScreenRect(), former));
+
+    // The room that it takes there goes and comes with it.
+    m_window.resize(300, 400);
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == QSize(300, 400); }));
+    const QRectF extent = paper.GetPaperExtent(*m_viewport);
+    EXPECT_LT(extent.height(), 399);
+    const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+    removal->RemoveActor(panel.get());
+    GetHistory().PushCommand(removal);
+    EXPECT_TRUE(IsNear(paper.GetPaperExtent(*m_viewport), {0, 0, 300, 400}));
+    GetHistory().Undo();
+    EXPECT_EQ(paper.GetPaperExtent(*m_viewport), extent);
+    GetSelections().Select(panel.get());
+    ASSERT_TRUE(GetSelections().Cut());
+    EXPECT_TRUE(IsNear(paper.GetPaperExtent(*m_viewport), {0, 0, 300, 400}));
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_EQ(paper.GetPaperExtent(*m_viewport), extent);
+    GetHistory().Undo();
+    GetHistory().Undo();
+
+    // A lower sheet keeps its shape.
+    const QSizeF sheet = paper.GetPaperSize();
+    paper.SetHeight(paper.GetHeight() / 2);
+    EXPECT_EQ(paper.GetPaperSize(), sheet / 2);
+}
+
+TEST_F(WidgetPanel, WhatIsMovedLaterInTheAnimationIsSeenInANarrowerWindowAtEachTime) {
+    CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
+    paper.SetFormatById(CLitPaperServer::VIEWPORT);
+    paper.RefreshAll();
+    const auto panel = AddPanel({400, 100, 140, 100});
+    CLitKKeyframer& animation = *m_core->GetKeyframer();
+    const auto move = [&](float time, const QPoint& way) {
+        animation.SetTimePos(time, nullptr, true);
+        Look();
+        const QPoint middle = panel->GetScreenRect().center().toPoint();
+        Drag(middle, middle + way);
+    };
+    move(100, {40, 0});
+    move(200, {-60, 0});
+    const QSize size(300, 400);
+    m_window.resize(size);
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == size; }));
+    for (const float time : {0.0f, 100.0f, 200.0f}) {
+        animation.SetTimePos(time, nullptr, true);
+        EXPECT_TRUE(QRectF({-1, -1}, size + QSize(2, 2)).contains(panel->GetScreenRect())) << time;
+    }
 }
 
 TEST_F(WidgetPanel, WhatIsPutNearTheEdgeIsSeenInEveryWindow) {

@@ -321,20 +321,35 @@ TEST_F(ScreenEffectsTest, WhatCanBeSeenThroughThrowsNoSolidShadow) {
     EXPECT_FALSE(isShaded()) << "cut away, but faintly shown";
 }
 
-TEST_F(ScreenEffectsTest, PerPixelLightShowsASpotInsideOfOneFaceAndLeavesCapsAlone) {
-    AddBlock({-2, -1, -1}, {2, 1, 0}, GREY);
+TEST_F(ScreenEffectsTest, ASpotThrowsNoShadowsBehindIt) {
+    AddBlock({-2, -1, -0.1f}, {2, 1, 0}, GREY);
+    AddBlock({0.5f, -0.2f, 0.85f}, {0.6f, 0.2f, 0.95f}, GREY);
     AddLight(LIT_LIGHT_SPOT, {0, 0, 0.5f});
+    m_light->FindAnchor(CLitLight::TARGET)->SetOrigin({1, 0, 0.5f});
+    m_light->SetCutOff(1.2f);
+    const LitRef<CLitLight> spot = std::exchange(m_light, nullptr);
+    AddLight(LIT_LIGHT_DIRECTIONAL, {0, 0, 4});
+    GetRenderer().m_effects.m_bShadowMap = true;
     Photograph();
-    EXPECT_NEAR(LightAt({}), LightAt({1, 0, 0}), 5);
-    GetRenderer().m_effects.m_bPerPixelLighting = true;
-    Photograph();
-    EXPECT_GT(LightAt({}), LightAt({1, 0, 0}) + 100);
+    for (const float x : {-0.6f, -0.7f, -0.8f})
+        EXPECT_NEAR(LightAt({x, 0, 0}), LightAt({x, 0.8f, 0}), 5) << x;
+}
+
+TEST_F(ScreenEffectsTest, ASpotShowsInsideOfOneFaceAndLeavesCapsAlone) {
+    AddBlock({-2, -1, -1}, {2, 1, 0}, GREY);
+    for (const LitLightKind type : {LIT_LIGHT_POSITIONAL, LIT_LIGHT_SPOT}) {
+        AddLight(type, {0, 0, 0.5f});
+        Photograph();
+        EXPECT_GT(LightAt({}), LightAt({1, 0, 0}) + 80) << type;
+    }
 
     test::AddPlane(*m_core, {0, 0, -0.5f}, {0, 0, -1});
     const QImage perPixel = Photograph();
-    GetRenderer().m_effects.m_bPerPixelLighting = false;
+    constexpr int OFF = 2;
+    CLitPreferences::GetInstance().SetPerPixelLightingControl(OFF);
     const QRect cap(20, 20, 160, 60);
     EXPECT_EQ(Photograph().copy(cap), perPixel.copy(cap));
+    CLitPreferences::GetInstance().SetPerPixelLightingControl(0);
     EXPECT_GT(ColorAt({0.3f, 0.1f, 0}).blue(), ColorAt({0.3f, 0.1f, 0}).red());
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/Texts.h"
 #include "tests/support/ScriptedPrompts.h"
+#include "tests/support/TurnedPhoto.h"
 
 #include <gtest/gtest.h>
 
@@ -60,6 +61,8 @@ TEST_F(LitImageTest, ReadsTargaFiles) {
     } cases[] = {
         {2, 2, 24, {1, 2, 3, 4, 5, 6}, GL_RGB, {3, 2, 1, 6, 5, 4}},
         {2, 1, 32, {1, 2, 3, 4}, GL_RGBA, {3, 2, 1, 4}},
+        // Without transparency.
+        {2, 1, 32, {1, 2, 3, 0}, GL_RGBA, {3, 2, 1, 255}},
         {2, 1, 16, {0xFF, 0x7F}, GL_RGB, {248, 248, 248}},
         {10, 3, 24, {0x81, 1, 2, 3, 0, 7, 8, 9}, GL_RGB, {3, 2, 1, 3, 2, 1, 9, 8, 7}},
         // More pixels than the picture has.
@@ -120,6 +123,47 @@ TEST_F(LitImageTest, ReadsAPictureWithTheExtensionOfAnotherKind) {
     EXPECT_EQ(GetBytes(image), (std::vector<int>{10, 20, 30, 10, 20, 30, 10, 20, 30, 10, 20, 30}));
     EXPECT_EQ(image.GetPath(), path);
     EXPECT_FALSE(image.IsOutdated());
+}
+
+TEST_F(LitImageTest, DrawingsAreReadWithTheirPatternsGradientsAndUprightPhotos) {
+    QImage photo(32, 16, QImage::Format_RGB32);
+    photo.fill(Qt::blue);
+    for (int x = 0; x < 32; ++x)
+        for (int y = 0; y < 8; ++y)
+            photo.setPixelColor(x, y, Qt::red);
+    const QString path = m_folder.filePath("photo.jpg");
+    ASSERT_TRUE(photo.save(path, "JPEG", 100));
+    NoteQuarterTurn(path);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    const QByteArray embedded = "data:image/jpeg;base64," + file.readAll().toBase64();
+    // Each is red in its right half.
+    const auto show = [](const QByteArray& picture) {
+        return "<image width='16' height='32' href='" + picture + "'/>";
+    };
+    for (const QByteArray& content :
+         {show("photo.jpg"), show(embedded),
+          QByteArray("<linearGradient id='g'><stop offset='40%' stop-color='blue'/>"
+                     "<stop offset='.6' style='stop-color: red'/></linearGradient>"
+                     "<rect width='16' height='32' fill='url(#g)'/>"),
+          QByteArray("<pattern id='p' width='16' height='4' patternUnits='userSpaceOnUse'>"
+                     "<rect width='8' height='4' fill='blue'/>"
+                     "<rect x='8' width='8' height='4' fill='red'/></pattern>"
+                     "<rect width='16' height='32' fill='url(#p)'/>")}) {
+        const QString drawing = m_folder.filePath("drawing.svg");
+        QFile svg(drawing);
+        ASSERT_TRUE(svg.open(QFile::WriteOnly));
+        svg.write("<svg width='32' height='64' viewBox='0 0 16 32'>" + content + "</svg>");
+        svg.close();
+        CLitImage image;
+        ASSERT_TRUE(image.LoadFile(drawing, false));
+        const QImage seen = image.ToBitmap();
+        ASSERT_EQ(seen.size(), QSize(1024, 2048)) << "enough for a window";
+        for (const int y : {128, 1920}) {
+            EXPECT_GT(seen.pixelColor(128, y).blue(), 200) << content.toStdString();
+            EXPECT_GT(seen.pixelColor(896, y).red(), 200) << content.toStdString();
+        }
+    }
 }
 
 TEST_F(LitImageTest, SaysWhatIsWrongWithAFile) {

@@ -52,8 +52,9 @@ protected:
 
     /// Of a colour, closed, with its front at z = 0; a unit is 50 pixels.
     LitRef<CLitActorMesh> AddBox(float left, float bottom, float right, float top,
-                                 const CLitColor& color = CLitColor(200, 0, 0), float front = 0) {
-        const sglVec3f low{left, bottom, front - 0.2f}, high{right, top, front};
+                                 const CLitColor& color = CLitColor(200, 0, 0), float front = 0,
+                                 float depth = 0.2f) {
+        const sglVec3f low{left, bottom, front - depth}, high{right, top, front};
         std::vector<sglVec3f> points, normals;
         for (int axis = 0; axis < 3; ++axis)
             for (const bool far : {false, true}) {
@@ -188,9 +189,10 @@ TEST_F(LitRendererTest, ANearlySolidPartCoversWhatLiesInIt) {
         part->UpdateRenderStates(
             CLitMaterial(CLitColor(color.m_nRed, color.m_nGreen, color.m_nBlue, 230)));
     };
-    // Its middle is farther from the viewer.
     makeSeeThrough(AddBox(-0.8f, -0.8f, 3.0f, 0.8f), {200, 0, 0});
-    makeSeeThrough(AddBox(-0.6f, -0.2f, 0.6f, 0.2f, CLitColor(0, 200, 0), -0.05f), {0, 200, 0});
+    // Its middle is farther from the viewer.
+    makeSeeThrough(AddBox(-0.6f, -0.2f, 0.6f, 0.2f, CLitColor(0, 200, 0), -0.1f, 0.05f),
+                   {0, 200, 0});
     for (const bool perPixel : {false, true}) {
         GetRenderer().m_effects.m_bPerPixelLighting = perPixel;
         for (const std::int32_t mode : {LIT_RENDER_SMOOTH, LIT_RENDER_TECHNICAL}) {
@@ -639,6 +641,22 @@ TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
     StartFrameBudget(GetRenderer());
     EXPECT_EQ(nullptr, sgl::s_draw_interrupt_test);
     preferences.SetCameraFpsMin(fps);
+}
+
+TEST_F(LitRendererTest, HurriedFramesShowWhatLiesBehindAnEyeWithoutPerspective) {
+    AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    const auto fps = CLitPreferences::GetInstance().GetCameraFpsMin();
+    CLitPreferences::GetInstance().SetCameraFpsMin(10);
+    for (const float eye : {10.0f, -5.0f}) {
+        m_viewport->GetCamera()->SetFrame(At(0, 0, eye));
+        m_viewport->RedrawNow(LIT_REDRAW_FULL);
+        EXPECT_TRUE(IsRed(Read(0.3f, 0.1f))) << eye;
+        SetInterruptedMode(GetRenderer(), true);
+        m_viewport->Draw();
+        EXPECT_TRUE(IsRed(Read(0.3f, 0.1f))) << eye;
+        SetInterruptedMode(GetRenderer(), false);
+    }
+    CLitPreferences::GetInstance().SetCameraFpsMin(fps);
 }
 
 TEST_F(LitRendererTest, APictureForAFileIsWholeWhileTheModelTurns) {

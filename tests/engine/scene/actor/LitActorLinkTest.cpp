@@ -3,6 +3,7 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -103,9 +104,34 @@ TEST_F(LitActorLinkTest, AnAnimatedPulseBlinksWhereItHasAKey) {
     keyframer->SetTimePos(50, keyframer, true);
     EXPECT_EQ(m_part->GetPulseMode(), 2);
     EXPECT_EQ(GetPulsing().GetPeriod(), 0);
-    keyframer->SetTimePos(0, keyframer, true);
-    keyframer->SetTimePos(40, keyframer, true);
-    EXPECT_EQ(GetPulsing().GetPeriod(), 400);
+    // From behind as from before.
+    for (const float from : {50.0f, 0.0f}) {
+        keyframer->SetTimePos(from, keyframer, true);
+        EXPECT_EQ(GetPulsing().GetPeriod(), 0);
+        keyframer->SetTimePos(40, keyframer, true);
+        EXPECT_EQ(GetPulsing().GetPeriod(), 400);
+    }
+}
+
+TEST_F(LitActorLinkTest, PlaybackGoesOnWhereItWasAfterALookAtAViewBehindAnAnimatedPulse) {
+    const auto part = MakePart<CLitActorMesh>(MakeGeode({MakeTriangle()}));
+    part->CaptureNeutralSet();
+    CLitKKeyframer* const keyframer = m_core->GetKeyframer();
+    const auto pulse = LitMake<CLitPropEnum>(u"Actor.Pulse");
+    pulse->SetValue(2);
+    const auto track = LitMake<CLitTrack>(part->MakePulseModifier());
+    track->SetKeyMap(LitMake<CLitKeyMap>());
+    for (const int time : {40, 100})
+        track->GetKeyMap()->AddKeyValue(time, pulse);
+    keyframer->AddTrack(track);
+    for (const float time : {40.0f, 60.0f}) {
+        keyframer->SetTimePos(time, keyframer, true);
+        keyframer->TouchObject(part.get());
+        keyframer->Start();
+        EXPECT_TRUE(keyframer->IsRunning());
+        EXPECT_EQ(keyframer->GetTime(), time);
+        keyframer->Finish();
+    }
 }
 
 } // namespace

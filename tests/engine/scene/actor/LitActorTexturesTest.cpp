@@ -19,6 +19,7 @@
 #include "tests/engine/scene/ActorFixture.h"
 #include "tests/sgl/SceneFixture.h"
 
+#include <QImage>
 #include <QScopeGuard>
 #include <QTemporaryDir>
 
@@ -127,6 +128,31 @@ TEST_F(LitActorTexturesTest, APictureCoversThePart) {
     EXPECT_TRUE(pixel(20, 50).near(WHITE, 60)) << pixel(20, 50);
     Set<CLitProp<bool>>(u"Texture.Activation", true);
     EXPECT_EQ(Get<CLitPropPath>(u"Texture.Map.Path"), path);
+}
+
+TEST_F(LitActorTexturesTest, APartKeepsItsColourWhereThePictureIsClear) {
+    render();
+    const GlPixel own = pixel(20, 50);
+    QImage picture(64, 64, QImage::Format_RGBA8888);
+    picture.fill(Qt::transparent);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 32; x < 64; ++x)
+            picture.setPixelColor(x, y, Qt::red);
+    const QString path = m_folder.filePath("half.png");
+    ASSERT_TRUE(picture.save(path));
+    Set<CLitPropPath>(u"Texture.Map.Path", path);
+    Set<CLitPropEnum>(u"Texture.Projection.Mode", std::uint32_t(LIT_PROJECTION_PLANAR));
+    for (const bool repeats : {true, false})
+        for (const bool blending : {true, false, true}) {
+            Set<CLitProp<bool>>(u"Texture.Border.Mode", repeats);
+            Set<CLitProp<bool>>(u"Texture.Blending.Mode", blending);
+            render();
+            EXPECT_TRUE(pixel(20, 50).near(own, 2)) << pixel(20, 50) << own;
+            EXPECT_TRUE(pixel(80, 50).near(RED, 60)) << pixel(80, 50);
+        }
+    Set<CLitProp<bool>>(u"Texture.Transparency", true);
+    render();
+    EXPECT_FALSE(pixel(20, 50).near(own, 60)) << "one sees through it";
 }
 
 TEST_F(LitActorTexturesTest, TheRatioOutlastsTheSmallestScale) {

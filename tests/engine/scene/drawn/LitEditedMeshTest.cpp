@@ -1,6 +1,7 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/render/images/LitTexture.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/views/LitView.h"
@@ -26,6 +27,9 @@ protected:
     static CLitActor& Find(const CLitVornic& core, const CLitActor& part) {
         return dynamic_cast<CLitActor&>(
             *core.GetObjGlobalServer()->FindModifiable(part.GetIdent()));
+    }
+    static LitRef<CLitProperty> Reflect(LitEnvEffect effect) {
+        return Make<CLitPropEnum>(u"Actor.Env.Effect", effect);
     }
 
     QTemporaryDir m_folder;
@@ -284,6 +288,20 @@ TEST_F(LitEditedMeshTest, PicturesThatTheShownViewHasNotTakenAreNotSaved) {
     EXPECT_EQ(describe(*m_sign), shown);
 }
 
+TEST_F(LitEditedMeshTest, AReflectionThatComesWhileTheAnimationPlaysHasItsPicture) {
+    m_core->GetKeyframer()->SetTimePos(60, nullptr, true);
+    Change(*m_bolt, Make<CLitPropEnum>(u"Actor.Env.Effect", LIT_ENV_CHROMIC));
+    Change(*m_bolt,
+           Make<CLitPropPath>(u"Actor.Env.Map.Path", CLitTextureManager::GetMapPath("Satin.jpg")));
+    const LitRef<CLitVornic> core = Reopen();
+    core->GetKeyframer()->Start();
+    core->GetKeyframer()->SetTimePos(60, nullptr, true);
+    const CLitTexture* const reflection = Find(*core, *m_bolt).GetTexture(1);
+    ASSERT_TRUE(reflection);
+    EXPECT_EQ(QFileInfo(reflection->GetImagePath()).fileName(), "Satin.jpg");
+    core->GetKeyframer()->Stop();
+}
+
 TEST_F(LitEditedMeshTest, ScalesAreReadAsTheyWereTypedHoweverThePartIsTurned) {
     constexpr const char16_t* const axes[] = {u"Scale.X", u"Scale.Y", u"Scale.Z"};
     const sglVec3f cases[] = {{-1, 1, 1}, {1, -1, 1}, {2, 1, -3}, {-1, -1, 1}, {-1, -2, -1}};
@@ -315,6 +333,58 @@ TEST_F(LitEditedMeshTest, CopiesRememberTheColoursUnderThePaint) {
     m_core->GetSceneManager()->GetAssyRoot()->AddChild(copy.get());
     m_core->GetSceneManager()->GetSceneRoot();
     EXPECT_EQ(DescribeLook(*copy), lamp);
+}
+
+TEST_F(LitEditedMeshTest, PicturesThatAreHiddenForAWhileComeBackAfterSaving) {
+    const auto show = [](bool on) { return Make<CLitProp<bool>>(u"Texture.Activation", on); };
+    const auto picture =
+        Make<CLitPropPath>(u"Texture.Map.Path", CLitTextureManager::GetMapPath("Gold.jpg"));
+    Change({m_lamp.get(), m_bolt.get()}, {picture});
+    Change(*m_lamp, show(false));
+    Change(*m_bolt, Reflect(LIT_ENV_CHROMIC));
+    const LitRef<CLitVornic> core = Reopen();
+    const auto changeThere = [&](const CLitActor& part, const LitRef<CLitProperty>& value) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+        value->SetChanged(true);
+        command->GetMap().SetProperty(&Find(*core, part), value);
+        core->GetCommandManager()->PushCommand(command);
+    };
+    changeThere(*m_bolt, Reflect(LIT_ENV_NONE));
+    for (const CLitActor* const part : {m_lamp.get(), m_bolt.get()}) {
+        CLitActor& found = Find(*core, *part);
+        EXPECT_FALSE(found.GetShownTexture());
+        changeThere(*part, show(true));
+        ASSERT_TRUE(found.GetShownTexture());
+        EXPECT_EQ(QFileInfo(found.GetShownTexture()->GetImagePath()).fileName(), "Gold.jpg");
+    }
+}
+
+TEST_F(LitEditedMeshTest, ReflectionsAreSavedAsTheyAreSeen) {
+    const auto mirror = [](const QString& path) {
+        return Make<CLitPropPath>(u"Actor.Env.Map.Path", path);
+    };
+    const auto expect = [&](const char* name) {
+        const LitRef<CLitVornic> core = Reopen();
+        for (const CLitActor* const part : {m_lamp.get(), m_twin.get()})
+            for (const CLitActor* const seen : {part, &std::as_const(Find(*core, *part))}) {
+                ASSERT_TRUE(seen->GetTexture(1));
+                EXPECT_EQ(QFileInfo(seen->GetTexture(1)->GetImagePath()).fileName(), name);
+            }
+    };
+    Change(*m_bolt, Reflect(LIT_ENV_CHROMIC));
+    Change(*m_bolt, mirror(CLitTextureManager::GetMapPath("Satin.jpg")));
+    // They mirror what the bolt does, also without it.
+    Change({m_lamp.get(), m_twin.get()}, {Reflect(LIT_ENV_CHROMIC)});
+    Change(*m_bolt, Reflect(LIT_ENV_NONE));
+    expect("Satin.jpg");
+    Change(*m_lamp, mirror("Missing.jpg"));
+    expect("Satin.jpg");
+    Change(*m_lamp, mirror({}));
+    expect("Refl.jpg");
+    Undo();
+    expect("Satin.jpg");
+    Redo();
+    expect("Refl.jpg");
 }
 
 } // namespace

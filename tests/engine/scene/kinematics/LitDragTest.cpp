@@ -218,6 +218,22 @@ TEST_F(LitDragTest, the_animation_turns_a_crank_as_far_as_it_was_dragged) {
     }
 }
 
+TEST_F(LitDragTest, a_crank_that_starts_and_ends_slowly_does_not_halt_on_its_way) {
+    const LitRef<CLitKAssyGroup> crank = AddCrank();
+    Set<CLitPropEnum>(crank->MakeTimeFunctionModifier(), 1u);
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    keyframer.SetTimePos(60, nullptr, true);
+    DragCrank(*crank, 0, 270);
+    keyframer.SetTimePos(0, nullptr, true);
+    for (int time = 1; time <= 60; ++time) {
+        const sglVec3f before = crank->GetLocalFrame().GetOrigin();
+        keyframer.SetTimePos(float(time), nullptr, true);
+        const float way = before.distance(crank->GetLocalFrame().GetOrigin());
+        EXPECT_TRUE(time == 1 || time == 60 ? way < 0.2f : time < 10 || time > 50 || way > 0.6f)
+            << time << ' ' << way;
+    }
+}
+
 TEST_F(LitDragTest, a_crank_is_turned_on_after_its_document_was_opened_again) {
     const QTemporaryDir folder;
     const struct {

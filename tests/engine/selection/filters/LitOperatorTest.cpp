@@ -54,6 +54,8 @@ TEST(LitOperatorTest, texts_are_compared_without_case_unless_asked) {
     CheckOperators({
         {"StringSup", text("3"), text("20"), false},
         {"StringInf", text("2.25"), text("2.5"), true},
+        {"StringSup", text("10,5"), text("2,5"), true},
+        {"StringSup", text("1.250,50"), text("100"), true},
         {"StringEqual", text("07"), text("7"), false},
         {"StringInf", text("20a"), text("3"), true},
         {"StringInf", text(""), text("3"), false},

@@ -40,7 +40,7 @@ TEST(LitGeodeDecoderTest, indices_that_are_given_twice_are_refused) {
                  isTwice ? none : std::vector<std::uint16_t>(3));
         PutArray(writer, LIT_ROLE_VERTEX_INDICES, LIT_ENCODE_UINT16, corners);
         writer.EndChunk(set);
-        const LitGeodeData geode = DecodeGeode({writer.GetData(), writer.GetSize()}, nullptr);
+        const LitGeodeData geode = DecodeGeode({writer.GetData(), writer.GetSize()}, nullptr, 0);
         EXPECT_EQ(geode.damagedSets, isTwice);
         EXPECT_EQ(geode.sets.size(), isTwice ? 0u : 1u);
     }

@@ -277,6 +277,41 @@ TEST_F(EditedProductsTest, products_that_come_late_or_not_at_all_keep_what_was_c
                                "m.p.cover 5, m.p.housing 5");
 }
 
+TEST_F(EditedProductsTest, a_product_that_was_away_at_a_save_is_linked_again_by_the_next_one) {
+    const auto read = [this] {
+        QFile file(At("book.vrkXml"));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    const auto move = [this](const QString& from, const QString& to) {
+        for (const char* const name : {"pump.vrkXml", "pump.vrkGeom"})
+            ASSERT_TRUE(QFile::rename(At(from + name), At(to + name)));
+    };
+    QDir(m_folder.path()).mkdir("share");
+    Write("book", {{"a", "pump"}});
+    {
+        const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+        Number(*core, "a.cover", ":1");
+        move("", "share/");
+        ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    }
+    const std::string edited = "a.cover:1 5, a.housing 5";
+    const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    EXPECT_EQ(Describe(*core), edited);
+    EXPECT_FALSE(read().contains("IsInstanceOf="));
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    move("share/", "");
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    EXPECT_TRUE(read().contains("IsInstanceOf="));
+    EXPECT_EQ(Describe(*OpenDocument(At("book.vrkXml"))), edited);
+    // The share comes and goes.
+    move("", "share/");
+    ASSERT_TRUE(Save(*core, "book.vrkXml"));
+    EXPECT_FALSE(read().contains("IsInstanceOf="));
+    move("share/", "");
+    ASSERT_TRUE(Save(*OpenDocument(At("book.vrkXml")), "book.vrkXml"));
+    EXPECT_TRUE(read().contains("IsInstanceOf="));
+}
+
 TEST_F(EditedProductsTest, files_given_to_parts_of_a_missing_product_go_with_the_document) {
     QImage picture(4, 4, QImage::Format_RGB32);
     picture.fill(Qt::red);

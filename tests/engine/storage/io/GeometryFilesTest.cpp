@@ -252,7 +252,9 @@ TEST_F(GeometryFilesTest, missing_geometry_isnt_replaced_by_the_documents_own) {
 
 TEST_F(GeometryFilesTest, parts_whose_file_is_away_wait_for_it_and_take_no_others_shape) {
     QDir(m_folder.path()).mkpath("lib/parts");
-    WriteGeometry("a.vrkGeom", MakePart(3).get());
+    const sglRef<sglGeode> green = MakePart(3);
+    FindMaterial(*green->getGeometry(0))->setDiffuse(0, 0.8f, 0, GL_FRONT_AND_BACK);
+    WriteGeometry("a.vrkGeom", green.get());
     WriteGeometry("lib/gear.vrkGeom", MakePart(5).get());
     WriteGeometry("lib/parts/nut.vrkGeom", MakePart(7).get());
     WriteDocument("lib/gear.vrkXml",
@@ -286,6 +288,9 @@ TEST_F(GeometryFilesTest, parts_whose_file_is_away_wait_for_it_and_take_no_other
         move(files, ".away", "");
         load();
         EXPECT_EQ(ListHeights(*core), all);
+        core->GetSceneManager()->GetAssyRoot()->PublishChanges();
+        const CLitActor& part = *core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)[0];
+        EXPECT_EQ(part.GetFirstMaterial()->getDiffuse().xyz(), (sglVec3f{0, 0.8f, 0}));
     }
 }
 

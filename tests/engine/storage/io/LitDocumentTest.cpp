@@ -6,6 +6,7 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdLoadOnDemand.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -13,6 +14,7 @@
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -107,6 +109,24 @@ protected:
                         tree + "</CLitAssyRoot></Server></DocumentVRK>");
     }
 
+    /// A product with a number of its own.
+    void WriteNumbered(const QByteArray& name, const QByteArray& number) const {
+        Write(
+            name + ".vrkXml",
+            R"(<DocumentVRK Version="6.9"><Server Type="PropertyDefinitions">)"
+            R"(<MetaProperties><Meta Name="Meta.Number" Type="string"/></MetaProperties></Server>)"
+            R"(<Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1"><Neutral>)"
+            R"(<Meta.Number Value=")" +
+                number + R"("/></Neutral><CLitAssyGroup Ident=")" + name +
+                R"("/></CLitAssyRoot></Server></DocumentVRK>)");
+    }
+    static QString NumberOf(const CLitAssyNode* node) {
+        const LitRef<CLitProperty> value =
+            node ? node->GetPropertyById(IdOf(u"Meta.Number")) : nullptr;
+        const auto* const text = dynamic_cast<const CLitPropString*>(value.get());
+        return text ? text->GetValue() : QString();
+    }
+
     QByteArray Read(const QString& name) const {
         QFile file(At(name));
         return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
@@ -167,6 +187,19 @@ protected:
         EXPECT_NE(ErrorsOf(core).find(text), std::string::npos) << ErrorsOf(core);
     }
 
+    /// None of them can be read. Its view "v" shows all.
+    LitRef<CLitVornic> OpenWithoutItsParts() const {
+        Write("damaged.vrk", "PK");
+        Write("outer.vrkXml",
+              R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable"><CLitAssyRoot>)"
+              R"(<CLitAssyGroup Ident="sub" IsInstanceOf="damaged.vrk"/>)"
+              R"(<CLitAssyGroup Ident="late" IsInstanceOf="missing.vrk"/>)"
+              R"(<CLitActorMesh Ident="part" IdentGeom="Ref:Ext:lost.vrkGeom#"/></CLitAssyRoot>)"
+              R"(</Server><Server Type="CLitList"><CLitView Type="1" Ident="v">)"
+              R"(<Living>sub#late.rod#part#</Living></CLitView></Server></DocumentVRK>)");
+        return OpenDocument(At("outer.vrkXml"));
+    }
+
     static constexpr std::pair<const char*, const char*> DRAWINGS[] = {{"rod", "red"},
                                                                        {"plate", "blue"}};
     QTemporaryDir m_folder;
@@ -212,29 +245,95 @@ TEST_F(LitDocumentTest, user_properties_are_what_the_document_defines_not_its_su
 }
 
 TEST_F(LitDocumentTest, the_whole_product_keeps_its_user_properties_also_when_another_joins_it) {
-    for (const QByteArray name : {"machine", "gearbox"})
-        Write(
-            (name + ".vrkXml").constData(),
-            R"(<DocumentVRK Version="6.9"><Server Type="PropertyDefinitions">)"
-            R"(<MetaProperties><Meta Name="Meta.Number" Type="string"/></MetaProperties></Server>)"
-            R"(<Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1"><Neutral>)"
-            R"(<Meta.Number Value=")" +
-                name + R"("/></Neutral><CLitAssyGroup Ident=")" + name +
-                R"("/></CLitAssyRoot></Server></DocumentVRK>)");
-    const auto getNumber = [](const CLitVornic& core) {
-        const LitRef<CLitProperty> value =
-            core.GetSceneManager()->GetAssyRoot()->GetPropertyById(IdOf(u"Meta.Number"));
-        const auto* const text = dynamic_cast<const CLitPropString*>(value.get());
-        return text ? text->GetValue() : QString();
-    };
+    for (const char* const name : {"machine", "gearbox"})
+        WriteNumbered(name, name);
     const LitRef<CLitVornic> core = OpenDocument(At("machine.vrkXml"));
-    EXPECT_EQ(getNumber(*core), "machine");
+    EXPECT_EQ(NumberOf(core->GetSceneManager()->GetAssyRoot()), "machine");
     ASSERT_TRUE(core->GetIOManager()->OpenModel(At("gearbox.vrkXml")));
     core->GetSceneManager()->UpdateScene();
     ASSERT_TRUE(core->GetSceneManager()->FindNodeByPath("gearbox"));
-    EXPECT_EQ(getNumber(*core), "machine");
+    EXPECT_EQ(NumberOf(core->GetSceneManager()->GetAssyRoot()), "machine");
     Save(*core, "saved.vrkXml");
-    EXPECT_EQ(getNumber(*OpenDocument(At("saved.vrkXml"))), "machine");
+    EXPECT_EQ(NumberOf(OpenDocument(At("saved.vrkXml"))->GetSceneManager()->GetAssyRoot()),
+              "machine");
+}
+
+TEST_F(LitDocumentTest, a_linked_product_has_the_user_properties_of_its_present_version) {
+    WriteNumbered("machine", "M-1");
+    WriteNumbered("gearbox", "G-1");
+    LitRef<CLitVornic> core = OpenDocument(At("machine.vrkXml"));
+    for (const char* const name : {"linked", "own"})
+        ASSERT_TRUE(
+            core->GetSceneManager()->InsertProduct(At("gearbox.vrkXml"), nullptr, name, true));
+    const auto find = [&core](const char* name) {
+        return core->GetSceneManager()->FindNodeByPath(name);
+    };
+    EXPECT_EQ(NumberOf(find("linked")), "G-1");
+    const auto renumber = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    const auto number = LitMake<CLitPropString>(IdOf(u"Meta.Number"));
+    number->SetValue("4711");
+    renumber->GetMap().SetProperty(find("own")->AsGroup(), number);
+    core->GetCommandManager()->PushCommand(renumber);
+
+    Save(*core, "book.vrkXml");
+    WriteNumbered("gearbox", "G-2");
+    // A package holds the product itself.
+    for (const char* const book : {"book.vrkXml", "book.vrk"}) {
+        SCOPED_TRACE(book);
+        core = OpenDocument(At(book));
+        EXPECT_EQ(NumberOf(find("linked")), "G-2");
+        EXPECT_EQ(NumberOf(find("own")), "4711");
+        Save(*core, "book.vrk");
+        QFile::remove(At("gearbox.vrkXml"));
+    }
+    // The product is back, in its next version, and linked again.
+    WriteNumbered("gearbox", "G-3");
+    Save(*core, "book.vrkXml");
+    core = OpenDocument(At("book.vrkXml"));
+    EXPECT_EQ(NumberOf(find("linked")), "G-3");
+    EXPECT_EQ(NumberOf(find("own")), "4711");
+}
+
+TEST_F(LitDocumentTest, a_product_that_is_inserted_has_its_colour_but_for_what_was_given_another) {
+    const auto write = [this](const QByteArray& color) {
+        Write("gearbox.vrkXml",
+              R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+              R"(<CLitAssyRoot Ident="-1"><Neutral><Actor.Color )" +
+                  color +
+                  R"(/><Actor.Alpha Value="100"/></Neutral><CLitAssyGroup Ident="case"/>)"
+                  R"(<CLitAssyGroup Ident="cover"><Neutral><Actor.Color R="0" G="255" B="0"/>)"
+                  R"(<Actor.Color.Given Value="1"/></Neutral></CLitAssyGroup>)"
+                  R"(</CLitAssyRoot></Server></DocumentVRK>)");
+    };
+    write(R"(R="255" G="0" B="0")");
+    WriteObjects("old.vrkXml", R"(<CLitAssyGroup Ident="old" IsInstanceOf="gearbox.vrkXml"/>)");
+    LitRef<CLitVornic> core = OpenDocument(At("old.vrkXml"));
+    ASSERT_TRUE(core->GetSceneManager()->InsertProduct(At("gearbox.vrkXml"), nullptr, "new", true));
+    const auto describe = [&core](const char* path) {
+        const auto* const group = core->GetSceneManager()->FindNodeByPath(path)->AsKGroup();
+        const CLitColor color = LitGetSeenColor(*group);
+        return QString("%1 %2 %3 %4")
+            .arg(color.m_bDefined ? color.m_nRed : -1)
+            .arg(color.m_nGreen)
+            .arg(color.m_nBlue)
+            .arg(LitGetSeenAlpha(*group))
+            .toStdString();
+    };
+    const std::string old = describe("old.case");
+    EXPECT_EQ(old.substr(0, 2), "-1");
+    EXPECT_EQ(describe("new.case"), "255 0 0 100");
+    EXPECT_EQ(describe("new.cover"), "0 255 0 100");
+    Save(*core, "book.vrkXml");
+    EXPECT_FALSE(Read("book.vrkXml").contains("case")) << "an edit that nobody has made";
+    write(R"(R="0" G="0" B="255")");
+    for (const char* const book : {"book.vrkXml", "book.vrk"}) {
+        SCOPED_TRACE(book);
+        core = OpenDocument(At(book));
+        EXPECT_EQ(describe("old.case"), old);
+        EXPECT_EQ(describe("new.case"), "0 0 255 100");
+        EXPECT_EQ(describe("new.cover"), "0 255 0 100");
+        Save(*core, "book.vrk");
+    }
 }
 
 TEST_F(LitDocumentTest, an_assembly_of_groups_comes_back) {
@@ -692,14 +791,7 @@ TEST_F(LitDocumentTest, views_dont_try_again_what_couldnt_be_read) {
         void OnUpdateBegin(CLitObject*) override { ++m_nLoads; }
         int m_nLoads = 0;
     } counter;
-    Write("damaged.vrk", "PK");
-    Write("outer.vrkXml",
-          R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable"><CLitAssyRoot>)"
-          R"(<CLitAssyGroup Ident="sub" IsInstanceOf="damaged.vrk"/>)"
-          R"(<CLitActorMesh Ident="part" IdentGeom="Ref:Ext:lost.vrkGeom#"/></CLitAssyRoot>)"
-          R"(</Server><Server Type="CLitList"><CLitView Type="1" Ident="v">)"
-          R"(<Living>sub#part#</Living></CLitView></Server></DocumentVRK>)");
-    const LitRef<CLitVornic> core = OpenDocument(At("outer.vrkXml"));
+    const LitRef<CLitVornic> core = OpenWithoutItsParts();
     CLitLoadOnDemandManager& loader = *core->GetLoadOnDemandManager();
     CLitView* const view = core->GetViewportManager()->FindViewByReference("v");
     ASSERT_TRUE(view);
@@ -728,6 +820,34 @@ TEST_F(LitDocumentTest, views_dont_try_again_what_couldnt_be_read) {
     EXPECT_EQ(counter.m_nLoads, 1);
     core->GetSceneManager()->RemoveObserver(&counter);
     EXPECT_EQ(HeightOf(*core, "sub.rod"), 3);
+}
+
+TEST_F(LitDocumentTest, views_show_what_can_be_read_again) {
+    const LitRef<CLitVornic> core = OpenWithoutItsParts();
+    const auto show = LitMake<CLitCmdLoadOnDemand>(core->GetLoadOnDemandManager());
+    show->SetView(core->GetViewportManager()->FindViewByReference("v"));
+    show->Apply();
+    EXPECT_FALSE(Part(*core, "part")->GetGeode());
+    for (const char* const name : {"damaged.vrk", "missing.vrk", "lost.vrkXml"})
+        Save(*MakeParts(), name);
+    show->Apply();
+    EXPECT_TRUE(Part(*core, "part")->GetGeode());
+    EXPECT_EQ(HeightOf(*core, "sub.rod"), 3);
+    EXPECT_EQ(HeightOf(*core, "late.rod"), 3);
+}
+
+TEST_F(LitDocumentTest, a_product_that_was_missing_can_be_loaded_once_it_is_there) {
+    QDir(m_folder.path()).mkdir("library");
+    WriteObjects("library/inner.vrkXml", R"(<CLitAssyGroup Ident="b" IsInstanceOf="b.vrkXml"/>)");
+    WriteObjects("outer.vrkXml",
+                 R"(<CLitAssyGroup Ident="a" IsInstanceOf="a.vrkXml"/>)"
+                 R"(<CLitAssyGroup Ident="inner" IsInstanceOf="library/inner.vrkXml"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("outer.vrkXml"));
+    Save(*MakeParts(), "a.vrkXml");
+    Save(*MakeParts(), "library/b.vrkXml");
+    core->GetLoadOnDemandManager()->LoadGroups({core->GetSceneManager()->GetAssyRoot()});
+    EXPECT_EQ(HeightOf(*core, "a.rod"), 3);
+    EXPECT_EQ(HeightOf(*core, "inner.b.rod"), 3);
 }
 
 TEST_F(LitDocumentTest, a_head_product_leaves_the_documents_inside_it_alone) {
@@ -1312,6 +1432,17 @@ protected:
         Save(*OpenDocument(At(handbook)), handbook.toUtf8());
         Write(file, former);
     }
+    /// Only the first save and the last one stay in the history.
+    void SaveCleaned(const QString& name) {
+        SaveChapter(name, {});
+        const LitRef<CLitVornic> core = OpenDocument(At(name + ".vrk"));
+        CLitVersionHistoryList& history = *core->GetIOManager()->GetVersionHistory();
+        const auto note = LitMake<CLitVersionHistory>("1.0.1", history.m_nSaveCounter++, "cleaned",
+                                                      QDateTime(), QString(), QString());
+        note->m_cleaned = LitMarkSaves(history);
+        history.m_entries = {history.m_entries.front(), history.m_entries.back(), note};
+        Save(*core, (name + ".vrk").toUtf8());
+    }
     static void Choose(const CLitVornic& core, const QString& part, const QString& file) {
         Link(*Part(core, part.toUtf8()), file);
         core.GetIOManager()->SetChosenFile(file);
@@ -1356,6 +1487,21 @@ protected:
     std::map<QString, QString> m_states;
     int m_nSaves = 0;
 };
+
+TEST_F(LitHandbookTest, a_handbook_takes_along_the_chapters_that_lie_where_it_is_saved) {
+    SaveChapter("a", {});
+    SaveChapter("contents", {"a"});
+    Send("contents", "mail/contents.vrk");
+    QDir(m_folder.path()).mkdir("work");
+    const LitRef<CLitVornic> handbook = OpenDocument(At("mail/contents.vrk"));
+    const LitRef<CLitVornic> chapter = OpenDocument(Follow(*handbook, "a"));
+    AddGroup(*chapter, *chapter->GetSceneManager()->GetAssyRoot(), "changed", "changed");
+    Save(*chapter, "work/a.vrk");
+    Save(*handbook, "work/contents.vrk");
+    QFile::remove(At("work/a.vrk"));
+    EXPECT_TRUE(
+        HasState(*OpenDocument(Follow(*OpenDocument(At("work/contents.vrk")), "a")), "changed"));
+}
 
 TEST_F(LitHandbookTest, chapters_that_lead_to_each_other_are_in_each_package_once) {
     SaveAll(2);
@@ -1877,10 +2023,11 @@ TEST_F(LitHandbookTest, what_only_the_handbook_holds_stays_beside_it_when_the_au
     const struct {
         const char* handbook;
         const char* chapter;
-    } passwords[] = {{"", ""}, {"gear", ""}, {"", "gear"}};
+        bool isCleaned = false;
+    } cases[] = {{"", ""}, {"gear", ""}, {"", "gear"}, {"", "", true}};
     const QString kept = At("c (from a).vrk");
-    for (const auto& [handbook, chapter] : passwords) {
-        SCOPED_TRACE(std::string(handbook) + '/' + chapter);
+    for (const auto& [handbook, chapter, isCleaned] : cases) {
+        SCOPED_TRACE(std::string(handbook) + '/' + chapter + (isCleaned ? " cleaned" : ""));
         const auto save = [&] {
             const LitRef<CLitVornic> core = OpenLocked(At("a.vrk"));
             Save(*core, "a.vrk", handbook);
@@ -1895,13 +2042,18 @@ TEST_F(LitHandbookTest, what_only_the_handbook_holds_stays_beside_it_when_the_au
         const QString others = m_states["c"];
         save();
         Write("c.vrk", former);
-        SaveChapter("c", {});
+        const auto saveOwn = [&] {
+            SaveChapter("c", {});
+            if (isCleaned) SaveCleaned("c");
+        };
+        saveOwn();
         ExpectError(*save(), "c (from a).vrk");
         EXPECT_TRUE(HasState(*OpenLocked(kept), others));
         EXPECT_EQ(CLitVRKReader::IsEncrypted(kept), *handbook || *chapter);
         const LitRef<CLitVornic> core = OpenLocked(Follow(*OpenLocked(At("a.vrk")), "b"));
         EXPECT_TRUE(HasState(*OpenLocked(Follow(*core, "c")), m_states["c"]));
         // Once is enough.
+        saveOwn();
         EXPECT_EQ(ErrorsOf(*save()), "");
         for (const QString& file : {kept, At("a.vrk"), At("b.vrk"), At("c.vrk")})
             QFile::remove(file);
@@ -1933,8 +2085,8 @@ TEST_F(LitHandbookTest, what_only_the_handbook_holds_stays_beside_it_when_the_au
 }
 
 TEST_F(LitHandbookTest, what_a_colleague_has_changed_is_in_some_file_wherever_a_handbook_is_saved) {
-    enum { RENAMED, MOVED, SAVED_AS, LOOSE, UNLINKED };
-    for (const int way : {RENAMED, MOVED, SAVED_AS, LOOSE, UNLINKED}) {
+    enum { RENAMED, MOVED, SAVED_AS, LOOSE, UNLINKED, MADE_ANOTHER };
+    for (const int way : {RENAMED, MOVED, SAVED_AS, LOOSE, UNLINKED, MADE_ANOTHER}) {
         SCOPED_TRACE(way);
         QDir folder(m_folder.path());
         for (const char* const name : {"home", "mail"})
@@ -1946,8 +2098,9 @@ TEST_F(LitHandbookTest, what_a_colleague_has_changed_is_in_some_file_wherever_a_
         SaveChapter("home/c", {});
         const QString others = m_states["home/c"];
         Save(*OpenDocument(At("home/a.vrk")), "home/a.vrk");
+        if (way == MADE_ANOTHER) Save(*OpenDocument(At("home/c.vrk")), "home/d.vrk");
         Write("home/c.vrk", former);
-        if (way == SAVED_AS) SaveChapter("home/c", {});
+        if (way == SAVED_AS || way == MADE_ANOTHER) SaveChapter("home/c", {});
         if (way == RENAMED) {
             ASSERT_TRUE(folder.rename("home/c.vrk", "home/d.vrk"));
             const LitRef<CLitVornic> chapter = OpenDocument(At("home/b.vrk"));
@@ -1991,6 +2144,7 @@ TEST_F(LitHandbookTest, chapters_that_are_made_in_one_window_lead_to_the_first_o
     for (const char* const name : {"c", "b", "a"}) {
         const QString former = std::exchange(place, At(name + QString(".vrk")));
         ASSERT_TRUE(core->GetIOManager()->SaveByExtension(former, place, {}));
+        core->GetIOManager()->SetSavedPath(place);
         for (const char* const part : NAMES)
             Link(*Part(*core, part), {});
         Choose(*core, CLitIO::GetFileTitle(former), former);
@@ -2000,12 +2154,16 @@ TEST_F(LitHandbookTest, chapters_that_are_made_in_one_window_lead_to_the_first_o
             ASSERT_TRUE(core->GetIOManager()->SaveByExtension(place, place, {}));
         EXPECT_EQ(ErrorsOf(*core), "");
     }
+    const QString copy = At("copy.vrk");
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension(copy, copy, {}));
     Send("a", "mail/a.vrk");
-    LitRef<CLitVornic> chapter = OpenDocument(At("mail/a.vrk"));
-    for (const char* const name : {"b", "c", "d"}) {
-        chapter = OpenDocument(Follow(*chapter, name));
-        EXPECT_EQ(HasState(*chapter, QStringLiteral("is %1").arg(name)), *name != 'd') << name;
-        EXPECT_FALSE(HasState(*chapter, "is a")) << name;
+    for (const QString& sent : {At("mail/a.vrk"), copy}) {
+        LitRef<CLitVornic> chapter = OpenDocument(sent);
+        for (const char* const name : {"b", "c", "d"}) {
+            chapter = OpenDocument(Follow(*chapter, name));
+            EXPECT_EQ(HasState(*chapter, QStringLiteral("is %1").arg(name)), *name != 'd') << name;
+            EXPECT_FALSE(HasState(*chapter, "is a")) << name;
+        }
     }
 }
 
@@ -2071,9 +2229,10 @@ TEST_F(LitHandbookTest, a_handbook_that_began_as_a_copy_keeps_the_chapters_of_it
     SaveChapter("a", {});
     SaveChapter("b", {"a"});
     SaveChapter("c", {"b"});
+    SaveChapter("d", {"c"});
     for (const char* const folder : {"next", "mail"})
         ASSERT_TRUE(QDir(m_folder.path()).mkdir(folder));
-    for (const char* const name : {"a.vrk", "b.vrk", "c.vrk"})
+    for (const char* const name : {"a.vrk", "b.vrk", "c.vrk", "d.vrk"})
         ASSERT_TRUE(QFile::copy(At(name), At(QStringLiteral("next/") + name)));
     const auto change = [&](const char* file, const char* state) {
         const LitRef<CLitVornic> core = OpenDocument(At(file));
@@ -2082,20 +2241,28 @@ TEST_F(LitHandbookTest, a_handbook_that_began_as_a_copy_keeps_the_chapters_of_it
     };
     change("next/a.vrk", "next machine");
     change("next/b.vrk", "next chapter");
-    change("next/c.vrk", "next handbook");
+    change("next/c.vrk", "next chapter");
+    change("next/d.vrk", "next handbook");
     change("a.vrk", "former machine");
-    for (const char* const name : {"next/a.vrk", "next/b.vrk"})
+    for (const char* const name : {"next/a.vrk", "next/b.vrk", "next/c.vrk"})
         QFile::remove(At(name));
-    ASSERT_TRUE(QFile::copy(At("next/c.vrk"), At("mail/c.vrk")));
+    ASSERT_TRUE(QFile::copy(At("next/d.vrk"), At("mail/d.vrk")));
     ASSERT_TRUE(QFile::copy(At("a.vrk"), At("mail/a.vrk")));
-    for (const char* const handbook : {"next/c.vrk", "mail/c.vrk"}) {
+    for (const char* const handbook : {"next/d.vrk", "mail/d.vrk"}) {
         SCOPED_TRACE(handbook);
         for (int i = 0; i < 2; ++i) {
             const LitRef<CLitVornic> core = OpenDocument(At(handbook));
-            const LitRef<CLitVornic> chapter = OpenDocument(Follow(*core, "b"));
-            EXPECT_TRUE(HasState(*chapter, "next chapter"));
-            EXPECT_TRUE(HasState(*OpenDocument(Follow(*chapter, "a")), "next machine"));
+            std::vector<LitRef<CLitVornic>> opened{core};
+            for (const char* const name : {"c", "b", "a"}) {
+                opened.push_back(OpenDocument(Follow(*opened.back(), name)));
+                EXPECT_TRUE(
+                    HasState(*opened.back(), *name == 'a' ? "next machine" : "next chapter"))
+                    << name;
+            }
             Save(*core, handbook);
+            // The one beside it may be what the user has changed.
+            EXPECT_EQ(ErrorsOf(*core).find("  a.vrk") != std::string::npos,
+                      QString(handbook).startsWith("mail"));
         }
     }
 }
@@ -3414,6 +3581,47 @@ TEST_F(LitDocumentTest, views_keep_their_order_wherever_they_are_stored) {
     EXPECT_EQ(listViews(*OpenDocument(At("a.vrkXml"))), wanted);
 }
 
+TEST_F(LitDocumentTest, views_of_sub_assemblies_keep_the_order_that_a_document_gives_them) {
+    for (const auto& [file, views] :
+         {std::pair("a.vrkXml", R"(<CLitView Ident="1"/><CLitView Ident="2"/>)"),
+          std::pair("b.vrkXml", R"(<CLitView Ident="3"/>)")}) {
+        WriteObjects(file, R"(<CLitAssyGroup Ident="g"/>)");
+        Write(file, Read(file).replace("</DocumentVRK>", QByteArray(R"(<Server Type="CLitList">)") +
+                                                             views + "</Server></DocumentVRK>"));
+    }
+    WriteObjects("around.vrkXml", R"(<CLitAssyGroup Ident="a" IsInstanceOf="a.vrkXml"/>)"
+                                  R"(<CLitAssyGroup Ident="b" IsInstanceOf="b.vrkXml"/>)");
+    const auto listViews = [](const CLitVornic& core) {
+        QString names;
+        for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
+            if (!view->m_bBuiltIn) names += view->GetName();
+        return names.toStdString();
+    };
+    const LitRef<CLitVornic> core = OpenDocument(At("around.vrkXml"));
+    CLitViewportManager& manager = *core->GetViewportManager();
+    const auto own = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+    own->SetName("o");
+    manager.GetViews().AddUnique(own);
+    ASSERT_EQ(listViews(*core), "123o");
+    const auto order = LitMake<CLitCmdChangeViewsOrder>(&manager);
+    for (const char* const name : {"o", "2", "1"})
+        order->MoveViewBefore(manager.FindViewByReference(QString("guid:") + name), nullptr);
+    core->GetCommandManager()->PushCommand(order);
+    Save(*core, "around.vrkXml");
+    EXPECT_EQ(listViews(*OpenDocument(At("around.vrkXml"))), "3o21");
+
+    CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+    const LitRef<CLitVornic> late = OpenDocument(At("around.vrkXml"));
+    CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+    EXPECT_EQ(listViews(*late), "o");
+    late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
+    EXPECT_EQ(listViews(*late), "3o21");
+
+    core->GetCommandManager()->Undo();
+    Save(*core, "around.vrkXml");
+    EXPECT_FALSE(Read("around.vrkXml").contains("OrderOfViews"));
+}
+
 TEST_F(LitDocumentTest, views_of_one_identifier_are_all_kept) {
     for (const QByteArray ident : {"-1", "7"}) {
         SCOPED_TRACE(ident.toStdString());
@@ -3637,6 +3845,30 @@ TEST_F(LitDocumentTest, only_one_program_at_a_time_replaces_a_document) {
         EXPECT_EQ(LitFileSet(At("a.vrkXml"), 0).Add("a.vrkXml"), "");
     }
     Save(*core, "a.vrkXml");
+    EXPECT_EQ(QDir(m_folder.path()).entryList({"*.saving*"}), QStringList());
+}
+
+TEST_F(LitDocumentTest, others_wait_with_a_save_while_files_are_replaced_but_not_for_a_person) {
+    const LitRef<CLitVornic> core = MakeParts();
+    for (const char* const name : {"a.vrk", "a.vrkXml"}) {
+        SCOPED_TRACE(name);
+        const auto maySave = [&] { return !LitFileSet(At(name), 0).Add(name).isEmpty(); };
+        bool isAsked = false;
+        core->GetIOManager()->m_mayReplace = [&](const LitAskMeanwhile& askMeanwhile) {
+            EXPECT_FALSE(maySave());
+            isAsked = askMeanwhile([&] {
+                EXPECT_TRUE(maySave());
+                Save(*MakeParts(), name);
+                return true;
+            });
+            EXPECT_FALSE(maySave());
+            return isAsked;
+        };
+        Save(*core, name);
+        EXPECT_TRUE(isAsked);
+        EXPECT_EQ(OpenDocument(At(name))->GetIOManager()->GetFileIdent(),
+                  core->GetIOManager()->GetFileIdent());
+    }
     EXPECT_EQ(QDir(m_folder.path()).entryList({"*.saving*"}), QStringList());
 }
 

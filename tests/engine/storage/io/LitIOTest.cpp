@@ -136,7 +136,8 @@ TEST(LitIOTest, lists_the_filters_of_dialogs) {
 
     QString images;
     CLitIO::GetImageFilter(images, true);
-    EXPECT_EQ(images.count('|'), 10);
+    EXPECT_EQ(images.count('|'), 12);
+    EXPECT_EQ(images.count("*.svg"), 2) << "alone and among all";
 }
 
 TEST(LitIOTest, takes_local_files_as_they_are) {

@@ -201,6 +201,25 @@ TEST_F(MovedFilesTest, a_document_whose_folder_is_renamed_meanwhile_keeps_its_li
     EXPECT_EQ(QDir(At("away/old/n")).entryList({"*.svg"}).size(), 0);
 }
 
+TEST_F(MovedFilesTest, so_does_one_that_was_saved_under_another_name) {
+    for (const char* const folder : {"work", "other"}) {
+        SCOPED_TRACE(folder);
+        const QString document = QStringLiteral("%1/b.vrkXml").arg(folder);
+        Write("work/pictures/plan.svg", "<svg/>");
+        WriteDocument("work/a.vrkXml", Drawing("v", "pictures/plan.svg"));
+        QDir(m_folder.path()).mkdir(folder);
+        const LitRef<CLitVornic> core = OpenDocument(At("work/a.vrkXml"));
+        Save(*core, document);
+        core->GetIOManager()->SetSavedPath(At(document));
+        Move(folder, "moved");
+        Save(*core, "moved/b.vrkXml");
+        EXPECT_EQ(ErrorsOf(*core), "");
+        EXPECT_EQ(Show("moved/b.vrkXml", "v"), "<svg/>");
+        for (const char* const name : {"work", "moved"})
+            QDir(At(name)).removeRecursively();
+    }
+}
+
 TEST_F(MovedFilesTest, each_copy_of_a_tree_has_its_own_pictures) {
     Write("trunk/common/plan.svg", "<svg id='former'/>");
     WriteDocument("trunk/book/a.vrkXml", Drawing("v", At("trunk/common/plan.svg")));

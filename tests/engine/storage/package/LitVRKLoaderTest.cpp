@@ -88,6 +88,8 @@ TEST_F(LitVRKLoaderTest, keeps_every_kind_of_geometry) {
                 EXPECT_EQ(loaded.getStatisticsKind(), kind) << name;
                 EXPECT_EQ(loaded.getNormalBinding(), binding) << name;
                 EXPECT_EQ(loaded.getColorBinding(), 3 - binding) << name;
+                const auto* data = dynamic_cast<const CLitUserDataGeoset*>(loaded.getUserData());
+                EXPECT_EQ(data && data->m_fRoundedTo > 0, bits < 32) << name;
                 const std::vector<Corner> expected = cornersOf(*set), corners = cornersOf(loaded);
                 ASSERT_EQ(corners.size(), expected.size()) << name;
                 // Half a step of the geode's box, which is at most 4 wide.

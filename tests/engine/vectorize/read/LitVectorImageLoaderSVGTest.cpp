@@ -6,6 +6,8 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QFileInfo>
+#include <QLocale>
+#include <QScopeGuard>
 
 #include <gtest/gtest.h>
 
@@ -91,10 +93,11 @@ TEST(SvgReader, CurvesAndArcsPassThroughTheirPoints) {
         const char* data;
         std::size_t index;
         const char* point;
-    } cases[] = {{"M0 0C0 9 9 9 9 0", 6, "2.33,6"},    {"M0 0C0 9 9 9 9 0s9-9 9 0", 22, "11.33,-6"},
-                 {"M0 0L9 0S18 9 18 0", 7, "11.33,2"}, {"M0 0q9 9 18 0", 6, "6,4"},
-                 {"M0 0Q9 9 18 0t18 0", 22, "24,-4"},  {"M0 0a5 5 0 0110 0", 17, "5,-5"},
-                 {"M0 0A1 2 0 0 0 10 0", 17, "5,10"}};
+    } cases[] = {
+        {"M0 0C0 9 9 9 9 0", 6, "2.33,6"},    {"M0 0C0 9 9 9 9 0s9-9 9 0", 22, "11.33,-6"},
+        {"M0 0L9 0S18 9 18 0", 7, "11.33,2"}, {"M0 0q9 9 18 0", 6, "6,4"},
+        {"M0 0Q9 9 18 0t18 0", 22, "24,-4"},  {"M0 0a5 5 0 0110 0", 33, "5,-5"},
+        {"M0 0A1 2 0 0 0 10 0", 33, "5,10"},  {"M0 0a5000 5000 0 01600 0", 17, "300,-9.01"}};
     for (const auto& each : cases) {
         const auto path = LitMake<CLitVectorElementPath>();
         ReadSvgPathData(QString(each.data), *path);
@@ -102,6 +105,17 @@ TEST(SvgReader, CurvesAndArcsPassThroughTheirPoints) {
                   each.point)
             << each.data;
     }
+}
+
+TEST(SvgReader, LargeCirclesHaveNoCorners) {
+    QXmlStreamAttributes circle;
+    circle.append("r", "1000");
+    const auto arcs = LitMake<CLitVectorElementPath>();
+    ReadSvgPathData(u"M-1000 0A1000 1000 0 1 1 0 1000M1000 0A1000 1000 0 1 0 0 1000", *arcs);
+    for (const auto& shape : {ReadSvgShape(u"circle", circle), arcs})
+        for (const auto& points : shape->GetSubpaths())
+            for (std::size_t i = 1; i < points.size(); ++i)
+                ASSERT_GT(((points[i - 1] + points[i]) / 2.0f).length(), 999.5) << i;
 }
 
 TEST(SvgReader, TransformsApplyFromTheRightAndFromTheInside) {
@@ -129,7 +143,7 @@ TEST(SvgReader, PercentagesAreOfTheDrawingAround) {
     const std::pair<const char*, const char*> cases[] = {
         {"<svg viewBox='0 0 24 12'><rect width='100%' height='50%'/></svg>", "0,0 24,6"},
         {"<svg width='40' height='20mm'><rect x='25%' y='5' width='50%' height='50%'/></svg>",
-         "10,5 30,15"},
+         "10,5 30,42.8"},
         {"<svg viewBox='0,0,200,100'><svg x='10%' height='50%'><line x2='90%' y2='100%'/></svg>"
          "</svg>",
          "20,0 200,50"},
@@ -157,6 +171,8 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
         {"<circle/><circle id='one' class='a'/>", "000080ff|00ff00ff ff0000ff 1"},
         {"<rect fill='rgb(100%,50%,0%)'/><rect fill='rgba(1,2,3,.5)'/>", "ff8000ff|01020380"},
         {"<rect style='fill:Red' class='b' fill='blue'/>", "ff0000ff 0000ffff 1"},
+        {"<line stroke='red' stroke-width='.25in' stroke-dasharray='72pt,1pc 2'/>",
+         "- ff0000ff 24/96/16/2"},
         {"<rect class='a b' stroke-width='3'/>", "00ff00ff 0000ffff 3"},
         {"<rect fill='none' stroke='red' style='stroke-width:2'/>", "- ff0000ff 2"},
         {"<rect class='x' fill='rgb(1, 2,300)'/><rect class='c'/><rect class='d'/>",
@@ -344,6 +360,23 @@ TEST(SvgReader, LinesOfATextAreSetByTheirDistances) {
     EXPECT_EQ(lines[2].m_position, (sglVec3f{7, 70, 0}));
 }
 
+TEST(SvgReader, OfSeveralLanguagesTheReadersIsShown) {
+    const QLocale former;
+    const auto restore = qScopeGuard([&] { QLocale::setDefault(former); });
+    QLocale::setDefault(QLocale(QLocale::German));
+    const QString english = "<text systemLanguage='en'>en</text>";
+    const std::pair<QString, const char*> cases[] = {
+        {english + "<text systemLanguage='fr, de-AT'>de</text><text>all</text>", "de"},
+        {english + "<text>all</text><text systemLanguage='de'>de</text>", "all"},
+        {english + "<text systemLanguage='fr'>fr</text>", "en"},
+        {"<foreignObject/>" + english, "en"}};
+    for (const auto& [content, wanted] : cases) {
+        const PaintRecorder recorder(*SvgFolder().Read("<switch>" + content + "</switch>"));
+        ASSERT_EQ(recorder.m_texts.size(), 1u) << content.toStdString();
+        EXPECT_EQ(recorder.m_texts[0].m_text, wanted);
+    }
+}
+
 TEST(SvgReader, WhatIsUsedAgainIsDrawnThereAndNeverEndlessly) {
     const auto drawing = SvgFolder().Read(
         "<defs><symbol id='s'><rect width='2' height='2'/></symbol></defs>"
@@ -435,10 +468,37 @@ TEST(SvgReader, WhatLiesBesideThePageOrItsClipPathIsLeftOut) {
     }
 }
 
+TEST(SvgReader, MasksOfOneBrightnessFadeWhatTheyAreFor) {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"", "<rect width='9' height='9' fill='white'/>", "ff0000ff"},
+        {"", "<rect width='9' height='9' fill='#808080'/>", "ff000080"},
+        {"", "<g opacity='.4'><rect width='9' height='9' fill='white'/></g>", "ff000066"},
+        {"style='mask-type: alpha'", "<rect width='9' height='9'/>", "ff0000ff"},
+        {"", "<rect width='9' height='9' fill='white'/><rect width='2' height='9'/>", "ff0000ff"},
+        {"",
+         "<linearGradient id='g'><stop stop-color='white'/><stop offset='1' stop-color='black'/>"
+         "</linearGradient><rect width='9' height='9' fill='url(#g)'/>",
+         "ff0000ff"}};
+    for (const auto& [attributes, mask, paint] : cases)
+        EXPECT_EQ(PaintRecorder(*SvgFolder().Read(QString("<mask id='m' %1>%2</mask><g "
+                                                          "mask='url(#m)'><rect width='5' "
+                                                          "height='5' fill='red'/></g>")
+                                                      .arg(attributes, mask)))
+                      .m_paints.join('|')
+                      .toStdString(),
+                  paint)
+            << attributes << mask;
+}
+
 TEST(SvgReader, ShapesAreCutAtTheBorderOfTheirClipPaths) {
     const QString paths = "<clipPath id='square'><rect width='10' height='10'/></clipPath>"
                           "<clipPath id='round'><circle r='10'/></clipPath>"
-                          "<clipPath id='line'><path d='M0 0H9'/></clipPath>";
+                          "<clipPath id='line'><path d='M0 0H9'/></clipPath>"
+                          "<clipPath id='arms'><path d='M0 0H3V7H6V0H9V9H0Z'/></clipPath>"
+                          "<clipPath id='frame'><path clip-rule='evenodd' "
+                          "d='M0 0H9V9H0ZM3 3H6V6H3Z'/></clipPath>"
+                          "<mask id='number'><rect width='9' height='9' fill='white'/>"
+                          "<rect x='3' width='3' height='9'/></mask>";
     // The paints, and the corners of the last shape.
     const struct {
         const char* content;
@@ -471,7 +531,22 @@ TEST(SvgReader, ShapesAreCutAtTheBorderOfTheirClipPaths) {
         {"<rect width='3' height='3'/><g clip-path='url(#line)'><rect width='9' height='9'/></g>",
          "000000ff",
          {0, 0, 0},
-         {3, 3, 0}}};
+         {3, 3, 0}},
+        // Between the arms, nothing is seen; a line goes through all pieces of the shape.
+        {"<g clip-path='url(#arms)'><rect x='3' y='1' width='3' height='5'/></g><path "
+         "clip-path='url(#arms)' d='M-9 8H19' fill='none' stroke='red'/>",
+         "- ff0000ff 1",
+         {0, 8, 0},
+         {9, 8, 0}},
+        {"<path clip-path='url(#frame)' d='M4 -9V19' fill='none' stroke='red'/>",
+         "- ff0000ff 1|- ff0000ff 1",
+         {4, 6, 0},
+         {4, 9, 0}},
+        // The number that stands on a line isn't struck out.
+        {"<path mask='url(#number)' d='M0 5H9' fill='none' stroke='red'/>",
+         "- ff0000ff 1|- ff0000ff 1",
+         {6, 5, 0},
+         {9, 5, 0}}};
     for (const auto& [content, paints, min, max] : cases) {
         const PaintRecorder recorder(*SvgFolder().Read(paths + content));
         EXPECT_EQ(recorder.m_paints.join('|').toStdString(), paints) << content;

@@ -257,6 +257,28 @@ TEST_F(LitNavigatorTest, AClickIsNoRectangle) {
     EXPECT_EQ(steps, GetSteps());
 }
 
+// Without perspective the eye is left amid the parts.
+TEST_F(LitNavigatorTest, TheWholeModelTurnsAroundItsMiddleAfterALookAtADetail) {
+    GetCamera().SetPerspectiveMode(false);
+    const CLitBBox model = GetManager().ComputeSceneBox();
+    std::vector<sglVec3f> corners;
+    model.GetCorners(corners);
+    for (const sglVec3f& corner : corners) {
+        GetNavigator().ZoomToBoxSmooth(CLitBBox(corner, corner + sglVec3f{0.1f, 0.1f, 0.1f}));
+        m_viewport->OnMouseWheel(Mouse(WIDTH / 2, HEIGHT / 2), -1800);
+        GetNavigator().CancelInteraction();
+        const auto expectMiddle = [&] {
+            const CLitFrame& eye = GetCamera().GetFrame();
+            EXPECT_NEAR(eye.PointToLocal(GetCamera().GetTargetPosition()).z,
+                        eye.PointToLocal(model.GetCenter()).z, 0.01);
+        };
+        expectMiddle();
+        m_viewport->OnLButtonDown(Mouse(2, 2, Qt::LeftButton));
+        expectMiddle();
+        m_viewport->OnLButtonUp(Mouse(2, 2));
+    }
+}
+
 TEST_F(LitNavigatorTest, TheWheelNeverLosesTheModel) {
     for (const bool perspective : {true, false})
         for (const int delta : {120, -120}) {

@@ -39,7 +39,11 @@ TEST(NumberTextTest, reads_the_number_at_the_front) {
                  {"4000000000", Unsigned, 4e9},
                  {"4000000000", Signed, {}},
                  // A thousand isn't one.
-                 {"1,250.5", Real, {}},
+                 {"1,250.5", Real, 1250.5},
+                 {"-1.234.250,50 mm", Real, -1234250.5},
+                 {"1.250,50", Signed, 1251},
+                 {"1.250,5.1", Real, {}},
+                 {"0.250,5", Real, {}},
                  {"1 250", Real, {}},
                  {"1'250", Signed, {}},
                  {"1.250.000", Real, {}},

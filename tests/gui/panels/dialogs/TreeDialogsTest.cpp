@@ -1,3 +1,4 @@
+#include "engine/actors/lights/LitLight.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/LitKDisplayDataManager.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -20,10 +21,10 @@ class LitActorSearchTest : public DocumentTreeTest<CLitAssemblyTreeCtrl> {
 protected:
     using Way = LitActorSearch::Way;
 
-    bool Search(const QString& text, Way way) {
-        const auto name = LitMake<CLitPropString>(u"Actor.Name");
-        name->SetValue(text);
-        m_search.m_reference = name;
+    bool Search(const QString& text, Way way, QStringView key = u"Actor.Name") {
+        const auto value = LitMake<CLitPropString>(key);
+        value->SetValue(text);
+        m_search.m_reference = value;
         return m_search.Run(m_tree, way);
     }
 
@@ -77,6 +78,29 @@ TEST_F(LitActorSearchTest, options_narrow_the_search) {
         Selecting().Select(&Node("Shaft"));
         set(m_search = {});
         EXPECT_EQ(Search(text, Way::ALL) ? Selected() : "", found) << text;
+    }
+}
+
+TEST_F(LitActorSearchTest, finds_the_part_in_sight_whose_component_has_the_number) {
+    constexpr std::int32_t CAD_PART = 1;
+    Node("Gear").StoreNodeType(CAD_PART);
+    const auto number = LitMake<CLitPropString>(LIT_BOM_ID);
+    number->SetValue("12");
+    Node("Gear").SetBomId(number.get());
+    const auto lamp = LitMake<CLitLight>(m_core.get());
+    Node("Gear").AddChild(lamp.get());
+    TakeInEverything(*m_core);
+    m_search.m_nOperator = LIT_OPERATOR_EQUAL;
+    for (const auto& [scope, found] : {std::pair(LitActorSearch::VISIBLE_ACTORS, "Tooth"),
+                                       {LitActorSearch::SELECTION, "Tooth"},
+                                       {LitActorSearch::ALL_ACTORS, "Gear"}}) {
+        Selecting().Select(&Node("Tooth"));
+        m_search.m_nScope = scope;
+        // The second step comes round to it again.
+        for (int step = 0; step < 2; ++step) {
+            EXPECT_TRUE(Search("12", Way::NEXT, LIT_BOM_ID)) << found;
+            EXPECT_EQ(m_tree.currentIndex().data(), found);
+        }
     }
 }
 
@@ -161,7 +185,10 @@ protected:
                             QItemSelectionModel::ClearAndSelect);
         Push(dialog, Dialog::ID_ADD);
     }
-    QString Columns() { return m_tree.GetColumnKey(1) + " " + m_tree.GetColumnKey(2); }
+    QString Columns() {
+        runEvents();
+        return m_tree.GetColumnKey(1) + " " + m_tree.GetColumnKey(2);
+    }
 
     UserFolder m_folder;
     ScriptedPrompts m_prompts;
@@ -205,6 +232,21 @@ TEST_F(LitDlgTreeColumnsSelectTest, only_what_is_applied_reaches_the_tree) {
     EXPECT_EQ(Columns(), "Actor.Color Actor.BomId");
     EXPECT_EQ(m_prompts.texts.size(), 2);
     CLitPreferences::GetInstance().SetPathFolderUser({});
+}
+
+TEST_F(LitDlgTreeColumnsSelectTest, keeps_columns_whose_property_only_other_documents_have) {
+    CLitKDisplayDataManager& layout = *m_core->GetDisplayDataManager();
+    CLitColumnTreeList::List columns;
+    columns.AddUnique(LitMake<CLitColumnTreePropPropertySet>(
+        LitMake<CLitColumnTreePropSet>(QStringLiteral("Meta.Supplier"), 70)));
+    layout.SetColumnList(columns);
+    layout.SetMultiColumn(true);
+    CLitDlgAssemblyTreeColumnsSelect dialog(*m_core, nullptr);
+    dialog.show();
+    AddColumn(dialog, "Actor.Color");
+    Push(dialog, LIT_ID_OK);
+    EXPECT_EQ(layout.GetColumns().size(), 2u);
+    EXPECT_EQ(layout.GetColumnWidth(u"Meta.Supplier"), 70);
 }
 
 TEST_F(LitDlgTreeColumnsSelectTest, columns_of_a_table_get_captions_and_common_roots) {

@@ -127,6 +127,9 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
     CLitUnit centimetres = m_core->GetUnitManager()->GetLengthUnit();
     centimetres.m_nRange = CLitUnit::LIT_UNIT_CENTIMETER;
     m_core->GetUnitManager()->SetLengthUnit(centimetres);
+    CLitUnit gradians = m_core->GetUnitManager()->GetAngleUnit();
+    gradians.m_nRange = 2;
+    m_core->GetUnitManager()->SetAngleUnit(gradians);
     m_grid.SetVornic(m_core.get());
     Show();
 
@@ -154,6 +157,8 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
                  {"plain", "5 mm", Qt::Key_Return, 1, "1.000"},
                  {"plain", "40%", Qt::Key_Return, 1, "1.000"},
                  {"turn", "45 deg", Qt::Key_Return, 45, "45.000"},
+                 {"turn", "90 Grad", Qt::Key_Return, 90, "90.000"},
+                 {"angle", "100 Grad", Qt::Key_Return, std::numbers::pi / 2, "100.000"},
                  {"turn", "50 %", Qt::Key_Return, 1, "1.000"},
                  {"cone", "180°", Qt::Key_Return, std::numbers::pi, "3.142"},
                  {"scale", "150 %", Qt::Key_Return, 1.5, "1.500"},
@@ -175,6 +180,7 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
     for (const auto& [key, typed, lastKey, stored, shown] : cases) {
         Add<Real>("length", 12.3456).SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
         Add<Real>("area", 100).SetUnitType(CLitUnit::LIT_UNIT_AREA);
+        Add<Real>("angle", 1).SetUnitType(CLitUnit::LIT_UNIT_ANGLE);
         Add<Real>("plain", 1);
         Add<Real>("ranged", 1).SetRange(0, 10, true);
         Add<Real>("slid", 1).SetRange(0, 10, false);
@@ -196,7 +202,7 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
         EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), shown) << typed;
         EXPECT_TRUE(m_grid.hasFocus()) << typed;
     }
-    EXPECT_EQ(m_nEdits, 23);
+    EXPECT_EQ(m_nEdits, 25);
 
     m_user.Drag("ranged", {0.5, 0.3}, [this] { EXPECT_EQ(Get<Real>("ranged"), 10); });
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
@@ -245,6 +251,22 @@ TEST_F(LitPropListCtrlTest, numbers_are_read_and_typed_with_the_decimal_sign_of_
             EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), number);
         }
     }
+}
+
+TEST_F(LitPropListCtrlTest, numbers_are_copied_with_the_decimal_sign_of_the_desktop) {
+    QLocale::setDefault(QLocale::German);
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    Add<Real>("length", 200);
+    Add<CLitPropString>("version", "1.2");
+    Show();
+    for (const auto& [key, copied] : {std::pair("length", "200,000"), {"version", "1.2"}}) {
+        auto& field = m_user.Reach<QLineEdit>(key);
+        field.setFocus();
+        field.selectAll();
+        field.copy();
+        EXPECT_EQ(QApplication::clipboard()->text(), copied);
+    }
+    EXPECT_EQ(m_user.Reach<QLineEdit>("length").text(), "200.000");
 }
 
 TEST_F(LitPropListCtrlTest, whole_numbers_are_kept_as_typed_or_rounded) {

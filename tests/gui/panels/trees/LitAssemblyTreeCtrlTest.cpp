@@ -69,6 +69,10 @@ TEST_F(LitAssemblyTreeCtrlTest, opens_with_the_root_and_sorts_on_demand_keeping_
     m_tree.ToggleAlphabeticSort();
     EXPECT_EQ(Below("Root"), "Drive Frame(Part2 Part10) Lid");
     EXPECT_FALSE(History().CanUndo());
+    // Columns from a file bring their order along.
+    m_core->GetDisplayDataManager()->SetAlphabeticSort(false);
+    ShowColumns({});
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive Lid");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
@@ -452,7 +456,8 @@ TEST_F(LitAssemblyTreeCtrlTest, renaming_changes_every_row_of_the_object_and_is_
     AddSet("Some", {"Lid"});
     m_tree.ExpandAll(true);
     ASSERT_TRUE(Rename("Lid", "Unwanted", Qt::Key_Escape));
-    ASSERT_TRUE(Rename("Lid", ""));
+    for (const char* const blank : {"", " "})
+        ASSERT_TRUE(Rename("Lid", blank));
     ASSERT_TRUE(Rename("Lid", "<b>Cap"));
     EXPECT_EQ(Below("Some"), "<b>Cap*");
     History().Undo();
@@ -630,16 +635,23 @@ TEST_F(LitAssemblyTreeCtrlTest, what_was_open_is_open_again_when_an_undo_brings_
 
 TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and_by_their_icon) {
     const QTemporaryDir folder;
-    const QString path = folder.filePath("wheel.vrkXml");
+    const QString path = folder.filePath("wheel.vrkXml"), late = folder.filePath("late.vrkXml");
     const LitRef<CLitVornic> wheel = MakeDocument();
     AddPart(*wheel, *wheel->GetSceneManager()->GetAssyRoot(), "Rim", "Rim", 0);
+    const auto label = LitMake<CLitText>(wheel.get());
+    label->SetName("Label");
+    label->SetVisibilityState(LIT_INVISIBLE, true);
+    wheel->GetSceneManager()->GetAssyRoot()->AddChild(label.get());
     TakeInEverything(*wheel);
     ASSERT_TRUE(wheel->GetIOManager()->SaveByExtension({}, path, {}));
-    for (const char* name : {"Left", "Right"}) {
+    for (const char* name : {"Left", "Right", "Late"}) {
         const auto group = LitMake<CLitKAssyGroup>(m_core.get());
         group->SetName(QString(name));
         group->SetDisplayName(name);
-        group->SetInstance(path, path, true, false);
+        if (name == std::string("Late"))
+            group->SetInstance(late, {}, false, true);
+        else
+            group->SetInstance(path, path, true, false);
         Node("Root").AddChild(group.get());
     }
     m_core->GetSceneManager()->NotifySceneUpdated();
@@ -649,9 +661,24 @@ TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and
     EXPECT_EQ(Below("Left"), "Rim");
     EXPECT_EQ(Below("Right"), "");
 
-    const QPoint icon = Place(Find("Right"), Part::CHECK_BOX) + QPoint(22, 0);
-    SendMouse(QEvent::MouseButtonDblClick, icon);
+    const auto doubleClickIcon = [this](const char* name) {
+        SendMouse(QEvent::MouseButtonDblClick, Place(Find(name), Part::CHECK_BOX) + QPoint(22, 0));
+    };
+    doubleClickIcon("Right");
     EXPECT_EQ(Below("Right"), "Rim");
+
+    Click(Find("Late"));
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+    m_tree.LoadOnDemand(false);
+    EXPECT_NE(ErrorsOf(*m_core).find("late.vrkXml"), std::string::npos);
+    ASSERT_TRUE(wheel->GetIOManager()->SaveByExtension({}, late, {}));
+    doubleClickIcon("Late");
+    EXPECT_EQ(Below("Late"), "Rim");
+    for (const char* const path : {"Right.Label", "Late.Label"}) {
+        CLitAssyNode* const hidden = m_core->GetSceneManager()->FindNodeByPath(path);
+        ASSERT_TRUE(hidden);
+        EXPECT_FALSE(hidden->AsActor()->IsVisible());
+    }
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_hidden_tree_catches_up_once_when_it_is_shown) {

@@ -3,6 +3,7 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/services/LitClipboard.h"
 #include "gui/panels/properties/LitPropList.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
@@ -11,8 +12,11 @@
 
 #include <QHBoxLayout>
 #include <QHeaderView>
+#include <QLocale>
+#include <QScopeGuard>
 #include <QScrollBar>
 
+#include <limits>
 #include <random>
 
 namespace {
@@ -251,6 +255,46 @@ TEST_F(LitBOMTreeCtrlTest, selected_lines_are_copied_as_a_table) {
     Click(Find("Shaft"));
     Press(Qt::Key_C, Qt::ControlModifier);
     EXPECT_EQ(GetClipboardText(), "Shaft\t3\t1");
+
+    for (const char* const part : {"Part10", "Shaft"})
+        Click(Find(part), {}, Part::CHECK_BOX);
+    for (const bool assemblies : {false, true}) {
+        Selecting().SetSelectionMode(assemblies, false);
+        Press(Qt::Key_A, Qt::ControlModifier);
+        Press(Qt::Key_C, Qt::ControlModifier);
+        EXPECT_EQ(GetClipboardText(), "Part2\t2\t1\nPart10\t10\t1\nTooth\t3\t2") << assemblies;
+        Click(Find("Part2"));
+    }
+    Selecting().SetSelectionMode(false, false);
+
+    // A German spreadsheet takes 2.500000 for millions.
+    QLocale::setDefault(QLocale::German);
+    const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    const auto mass = LitMake<CLitPropNumerical<double>>(u"Meta.Mass");
+    mass->SetValue(2.5);
+    Node("Part2").AddMetaProperty(mass);
+    Give("Part2", "1.2");
+    Bom().FindColumn(LIT_BOM_QUANTITY)->SetLabel("Mass");
+    Bom().FindColumn(LIT_BOM_QUANTITY)->SetName("Meta.Mass");
+    Bom().NotifyColumnsAndSort();
+    Click(Find("Part2"));
+    Press(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(GetClipboardText(), "Part2\t1.2\t2,500000");
+}
+
+TEST_F(LitBOMTreeCtrlTest, a_blank_within_a_name_that_is_looked_for_hides_nothing) {
+    const auto restore = qScopeGuard([] { QApplication::setKeyboardInputInterval(-1); });
+    ASSERT_TRUE(Rename("Part2", "Part 2"));
+    ASSERT_TRUE(Rename("Part10", "Part 10"));
+    Click(Find("Tooth"));
+    QApplication::setKeyboardInputInterval(std::numeric_limits<int>::max());
+    for (const char character : {'p', 'a', 'r', 't', ' ', '1'})
+        GridUser::Press(character == ' ' ? Qt::Key_Space : Qt::Key_unknown, QString(character));
+    EXPECT_EQ(Rows(), "Part 2 Part 10* Tooth");
+    // Later it is a key of its own.
+    QApplication::setKeyboardInputInterval(0);
+    GridUser::Press(Qt::Key_Space, " ");
+    EXPECT_EQ(Rows(), "Part 2 Part 10*- Tooth");
 }
 
 TEST_F(LitBOMTreeCtrlTest, an_emptied_name_gives_a_line_back_that_of_its_part) {

@@ -22,7 +22,8 @@ namespace {
 /// Five pages that show their numbers.
 class NumberedPages : public CLitPrinter {
 public:
-    NumberedPages() : CLitPrinter("Numbers", nullptr) {}
+    explicit NumberedPages(const QString& document = "Numbers", QWidget* window = nullptr)
+        : CLitPrinter(document, window) {}
     int GetPageLimit() const override { return 6; }
     void DrawPage(QPainter& painter, const QRectF& pageRect, bool, int page) override {
         painter.drawText(pageRect, Qt::AlignCenter, QString::number(page));
@@ -110,7 +111,8 @@ TEST(LitPrinterTest, pages_lie_as_their_sheet_until_the_user_turns_them) {
     settings.m_choose = [&](QPrinter& printer) {
         if (chosen) printer.setPageOrientation(*chosen);
     };
-    NumberedPages pages;
+    QWidget window, other;
+    NumberedPages pages("Numbers", &window);
     const auto isAcross = [&] {
         return pages.GetPaperSize().width() > pages.GetPaperSize().height();
     };
@@ -128,6 +130,16 @@ TEST(LitPrinterTest, pages_lie_as_their_sheet_until_the_user_turns_them) {
             pages.m_orientation = sheet;
             EXPECT_EQ(isAcross(), turned == ACROSS);
         }
+    }
+    // It was saved under another name.
+    NumberedPages renamed("Letters", &window);
+    renamed.m_orientation = UPRIGHT;
+    EXPECT_GT(renamed.GetPaperSize().width(), renamed.GetPaperSize().height());
+    // Those of the next document haven't been turned.
+    NumberedPages next("Letters", &other);
+    for (const auto sheet : {ACROSS, UPRIGHT}) {
+        next.m_orientation = sheet;
+        EXPECT_EQ(next.GetPaperSize().width() > next.GetPaperSize().height(), sheet == ACROSS);
     }
 }
 
@@ -149,12 +161,17 @@ TEST(LitPrinterTest, a_file_that_finds_no_room_is_told_and_the_former_one_stays)
     const rlimit small = {1024, usual.rlim_max};
     const auto handler = std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &small);
-    const bool isPrinted = NumberedPages().Print(false, true);
+    bool isPrinted = NumberedPages().Print(false, true);
+    {
+        // Here the user has answered, too.
+        const platform::Unattended script([](const QString&) {});
+        isPrinted |= NumberedPages().Print(false, true);
+    }
     setrlimit(RLIMIT_FSIZE, &usual);
     std::signal(SIGXFSZ, handler);
 
     EXPECT_FALSE(isPrinted);
-    EXPECT_EQ(settings.texts.size(), 1);
+    EXPECT_EQ(settings.texts.size(), 2);
     EXPECT_EQ(read(), former);
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("numbers.pdf"));
 }

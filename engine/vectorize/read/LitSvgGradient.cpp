@@ -1,0 +1,88 @@
+#include "engine/vectorize/read/LitSvgGradient.h"
+
+#include "engine/vectorize/LitVectorMesh.h"
+#include "engine/vectorize/read/LitSvgGeometry.h"
+#include "engine/vectorize/read/LitSvgStyles.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+/// From its "style" or the attribute of that name.
+QString ReadStopValue(const QXmlStreamAttributes& stop, const QString& name) {
+    const QRegularExpression declaration(name + QStringLiteral("\\s*:\\s*([^;]+)"));
+    const QRegularExpressionMatch match = declaration.match(stop.value("style"));
+    return match.hasMatch() ? match.captured(1).trimmed() : stop.value(name).trimmed().toString();
+}
+
+/// A number from 0 to 1, or a percentage.
+double ReadStopShare(const QString& text, float otherwise) {
+    const double number = ReadSvgNumber(text, otherwise);
+    return std::clamp(text.trimmed().endsWith(u'%') ? number / 100 : number, 0.0, 1.0);
+}
+
+} // namespace
+
+void CLitSvgGradients::Add(const QString& name, const QXmlStreamAttributes& gradient,
+                           const std::vector<QXmlStreamAttributes>& stops,
+                           const CLitSvgStyles& styles) {
+    Gradient read{name == u"radialgradient", gradient, {}};
+    double former = 0;
+    for (const QXmlStreamAttributes& stop : stops) {
+        const auto color = styles.ParseColor(ReadStopValue(stop, QStringLiteral("stop-color")));
+        if (!color) return;
+        former = std::max(former, ReadStopShare(stop.value("offset").toString(), 0));
+        QColor shown(color->m_nRed, color->m_nGreen, color->m_nBlue, color->m_nAlpha);
+        shown.setAlphaF(
+            shown.alphaF() *
+            float(ReadStopShare(ReadStopValue(stop, QStringLiteral("stop-opacity")), 1)));
+        read.m_stops.emplace_back(former, shown);
+    }
+    m_gradients.try_emplace(gradient.value("id").toString(), read);
+}
+
+std::shared_ptr<const QBrush> CLitSvgGradients::Make(const QString& id, const QSizeF& drawing,
+                                                     const CLitBBox& shape) const {
+    auto found = m_gradients.find(id);
+    if (found == m_gradients.end() || shape.isEmpty()) return nullptr;
+    const bool isRadial = found->second.m_bRadial;
+    QXmlStreamAttributes stated;
+    QGradientStops stops;
+    // They may refer to each other in a circle.
+    for (std::size_t step = 0; step < m_gradients.size() && found != m_gradients.end(); ++step) {
+        stated += found->second.m_attributes;
+        if (stops.isEmpty()) stops = found->second.m_stops;
+        found = m_gradients.find(ReadSvgReference(found->second.m_attributes));
+    }
+    if (stops.isEmpty()) return nullptr;
+
+    const bool isShare = stated.value("gradientUnits") != u"userSpaceOnUse";
+    const QSizeF whole = isShare ? QSizeF(1, 1) : drawing;
+    const QXmlStreamAttributes own = ResolveSvgPercentages(stated, whole);
+    const auto read = [&own](const char* name, double otherwise) {
+        return double(ReadSvgNumber(own.value(name), float(otherwise)));
+    };
+    QGradient gradient =
+        QLinearGradient(read("x1", 0), read("y1", 0), read("x2", whole.width()), read("y2", 0));
+    if (isRadial) {
+        const double diagonal = std::hypot(whole.width(), whole.height()) / std::numbers::sqrt2;
+        const QPointF center(read("cx", whole.width() / 2), read("cy", whole.height() / 2));
+        gradient = QRadialGradient(center, read("r", diagonal / 2),
+                                   QPointF(read("fx", center.x()), read("fy", center.y())));
+    }
+    gradient.setStops(stops);
+    const QStringView spread = own.value("spreadMethod");
+    if (spread == u"reflect") gradient.setSpread(QGradient::ReflectSpread);
+    if (spread == u"repeat") gradient.setSpread(QGradient::RepeatSpread);
+    QTransform place = LitToPaintTransform(
+        ReadSvgTransform(own.value("gradientTransform")).value_or(sglMatrixf()));
+    const sglVec3f size = shape.GetSize();
+    if (isShare) place *= QTransform(size.x, 0, 0, size.y, shape.min.x, shape.min.y);
+    const auto brush = std::make_shared<QBrush>(gradient);
+    brush->setTransform(place);
+    return brush;
+}
