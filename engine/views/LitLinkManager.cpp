@@ -92,12 +92,15 @@ void ProtectPassingFile(const QString& path) {
         QFile::setPermissions(path, QFile::permissions(path) & ~WRITE);
 }
 
+/// People leave "http://" away.
+QString CompleteAddress(const QString& target) {
+    return target.startsWith(u"www.", Qt::CaseInsensitive) ? "http://" + target : target;
+}
+
 QUrl GetAddress(const QString& target) {
-    if (target.contains(u"://") || target.startsWith(u"mailto:", Qt::CaseInsensitive))
-        return QUrl(target);
-    if (target.startsWith(u"www.", Qt::CaseInsensitive) && !QFileInfo::exists(target))
-        return QUrl("http://" + target);
-    return QUrl::fromLocalFile(target);
+    const bool isUrl =
+        target.contains(u"://") || target.startsWith(u"mailto:", Qt::CaseInsensitive);
+    return isUrl ? QUrl(target) : QUrl::fromLocalFile(target);
 }
 
 /// Links of other kinds may be for the page or the program around the player, which hears of them.
@@ -200,7 +203,7 @@ bool CLitLinkManager::Follow(CLitLink& link) {
         isThere = PlayFrom(rest, scheme != u"play://");
     else {
         // Copied addresses may end with a blank, which nobody sees.
-        link.m_strValue = QFileInfo::exists(target) ? target : target.trimmed();
+        link.m_strValue = QFileInfo::exists(target) ? target : CompleteAddress(target.trimmed());
         return OpenFile(link);
     }
     constexpr int textNowhere = 70004;
@@ -224,11 +227,9 @@ bool LitHasTarget(const CLitVornic& core, const CLitLink& link) {
         const CLitKeyframer* const keyframer = core.GetKeyframer();
         return keyframer && keyframer->FindMarkerByReference(rest);
     }
-    const bool isPage = target.startsWith(u"www.", Qt::CaseInsensitive);
     const auto moved = io->m_movedChapters.find(target);
     const CLitURI address(moved != io->m_movedChapters.end() ? moved->second
-                          : isPage                           ? "http://" + target
-                                                             : target);
+                                                             : CompleteAddress(target));
     // Steps begin anywhere, and nobody knows who gets a letter.
     if (address.GetScheme() > LIT_SCHEME_CONFIG ||
         target.startsWith(u"mailto:", Qt::CaseInsensitive))

@@ -475,6 +475,8 @@ TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
         GetLinks().Activate(CLitLink(page));
         EXPECT_EQ(browser.source(), QUrl("http://" + page.trimmed()));
     }
+    GetLinks().Activate(CLitLink("www.example.invalid/other.vrk"));
+    EXPECT_EQ(m_noted->m_links.last(), "http://www.example.invalid/other.vrk");
     GetLinks().Activate(CLitLink("file://The 5% manual.txt "));
     EXPECT_EQ(browser.source(), QUrl::fromLocalFile(manual));
     for (const char* scheme : {"file", "http"})
