@@ -86,12 +86,12 @@ QString FormatPropertyValue(const CLitVornic& core, const CLitModifiable* object
     return whole;
 }
 
-/// Of a property that holds a length, an area or a volume; empty for others.
+/// Of a property that holds a length, an area, a volume or an angle; empty for others.
 std::optional<CLitUnit> FindSizeUnit(const CLitProperty* property, const CLitUnitManager& units) {
     const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(property);
     const std::int32_t type = number ? number->GetUnitType() : CLitUnit::LIT_UNIT_NONE;
     const bool isSize = type == CLitUnit::LIT_UNIT_LENGTH || type == CLitUnit::LIT_UNIT_AREA ||
-                        type == CLitUnit::LIT_UNIT_VOLUME;
+                        type == CLitUnit::LIT_UNIT_VOLUME || type == CLitUnit::LIT_UNIT_ANGLE;
     return isSize ? std::optional(units.GetUnit(type)) : std::nullopt;
 }
 
@@ -165,7 +165,8 @@ QString Expand(const CLitVornic& core, const CLitModifiable* object, const QStri
 QString MakeQuotedUnit(const CLitProperty& property, const CLitUnitManager& units) {
     std::optional<CLitUnit> unit = FindSizeUnit(&property, units);
     if (!unit) return {};
-    unit->m_nRange = unit->GetRangeLitToSI();
+    // The plain number of an angle is in degrees, whatever the engine holds.
+    unit->m_nRange = unit->m_nType == CLitUnit::LIT_UNIT_ANGLE ? 0 : unit->GetRangeLitToSI();
     return QUOTED_UNIT_GAP + unit->GetAbbreviation();
 }
 

@@ -8,9 +8,9 @@ class CLitProperty;
 class CLitUnitManager;
 class CLitVornic;
 
-/// What goes behind the placeholder of a length, an area or a volume: two blanks and the name of
-/// the engine's own unit. The value then reads as in Properties, in the document's unit. Earlier
-/// versions show its plain number and that name. Empty for other properties.
+/// What goes behind the placeholder of a length, an area, a volume or an angle: two blanks and the
+/// name of the unit of its plain number. The value then reads as in Properties, in the document's
+/// unit. Earlier versions show that number and that name. Empty for other properties.
 QString MakeQuotedUnit(const CLitProperty& property, const CLitUnitManager& units);
 
 /// The length of such a unit behind the placeholder of that property; 0 where none follows.

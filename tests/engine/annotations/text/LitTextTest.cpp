@@ -1,6 +1,7 @@
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/views/LitCmdChangeView.h"
@@ -423,6 +424,11 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
     length->SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
     length->SetValue(1200);
     part->AddMetaProperty(length);
+    const auto angle = LitMake<CLitPropNumerical<float>>(u"Meta.Slope");
+    angle->SetUnitType(CLitUnit::LIT_UNIT_ANGLE);
+    angle->SetValue(0.6f);
+    part->AddMetaProperty(angle);
+    EXPECT_EQ(MakeQuotedUnit(*angle, *m_core->GetUnitManager()), "  Deg");
     const struct {
         const char *string, *linked, *shown;
     } cases[] = {{"A $(Actor.Name)!", "Text String", "A Plate!"},
@@ -431,6 +437,7 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
                  {"$(0#Actor.Prop.Area)  mm²!", "Text String", "2.50 cm²!"},
                  {"$(0#Meta.Length)  mm, $(0#Meta.Length)  max.", "Text String",
                   "1200.00 mm, 1200.000000  max."},
+                 {"$(0#Meta.Slope)  Deg", "Text String", "34.38 Deg"},
                  {"$(1#Actor.Name) (see #2)", "Text String", "Door (see #2)"},
                  {"$(Pin #3 (2)#Actor.Name)!", "Text String", "Pin!"},
                  {"$(Meta.Weight (kg)) or $(0#Meta.Weight (kg))!", "Text String", "7 or 7!"},
