@@ -285,13 +285,11 @@ void CLitPWFrameWnd::LockMeasurements(bool locked) {
 
 void CLitPWFrameWnd::ReshowBars() {
     for (const Bar& bar : m_bars)
-        if (bar.m_nRights)
-            bar.m_pBar->setVisible(!m_bFullScreen && IsBarWanted(bar.m_nCommand) &&
-                                   IsBarAllowed(bar));
+        if (bar.m_nRights) bar.m_pBar->setVisible(IsBarWanted(bar.m_nCommand) && IsBarAllowed(bar));
     for (int tab = 0; tab < LIT_TAB_COUNT; ++tab)
         m_pDiapoBar->SetTabVisible(tab, IsTabShown(Tab(tab)));
-    m_pDiapoBar->setVisible(!m_bFullScreen && m_pDiapoBar->IsAnyTabVisible());
-    m_pMarkerBar->setVisible(!m_bFullScreen && IsMarkerBarShown());
+    m_pDiapoBar->setVisible(m_pDiapoBar->IsAnyTabVisible());
+    m_pMarkerBar->setVisible(IsMarkerBarShown());
     MakeRoomForView();
 }
 

@@ -4,6 +4,7 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/panels/LitPanel.h"
 #include "engine/render/images/LitBufferColor.h"
@@ -175,6 +176,11 @@ TEST_F(PanesTest, what_is_opened_and_closed_in_full_screen_leaves_the_window_as_
             if (!pane->isHidden()) pane->close();
     }
     commands.Run(COMMAND_BOM_TREE);
+    CLitLoadOnDemandManager& loader = *Core().GetLoadOnDemandManager();
+    CLitActor& part = Part("Fan cover");
+    loader.UnloadGroups({&part}, true);
+    EXPECT_TRUE(loader.LoadForActors({&part}));
+    EXPECT_EQ(getPanes().size(), 1) << "a part was loaded";
     ASSERT_TRUE(switchTo(false));
     EXPECT_EQ(getPanes(), before);
 }
