@@ -126,6 +126,16 @@ CLitKAssyGroup& LitNumberedParts::FindNumbered(CLitKAssyGroup& group) {
     return group;
 }
 
+QString LitNumberedParts::GetOwnNumber(CLitKAssyGroup& object) {
+    for (CLitAssyGroup* group = &FindOwner(object); group; group = group->GetParent()) {
+        const CLitKAssyGroup* const own = group->AsKGroup();
+        const bool isPart = own && LitIsCadPart(*own);
+        if (group != &object && group->GetChildCount() > 1 && !isPart) return {};
+        if (own && !own->GetBomId().isEmpty()) return own->GetBomId();
+    }
+    return {};
+}
+
 CLitActor* LitNumberedParts::FindAlike(CLitKAssyGroup& part) {
     if (!LitIsCadPart(part)) return nullptr;
     std::vector<CLitActor*> solids;

@@ -26,6 +26,8 @@ public:
     /// The same, or the nearest group around it that has a number: it may have been given to the
     /// component that consists of the part, or to an assembly. The group itself if none has one.
     static CLitKAssyGroup& FindNumbered(CLitKAssyGroup& group);
+    /// The number of just this thing: empty for a part of an assembly that has one as a whole.
+    static QString GetOwnNumber(CLitKAssyGroup& object);
     /// Of a part of several solids. Where instances have names of their own, that of their
     /// component tells what they are, unless somebody has renamed this one.
     static QString GetNameOfWhole(const CLitKAssyGroup& part);

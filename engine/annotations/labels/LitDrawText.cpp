@@ -7,6 +7,7 @@
 #include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/factories/LitDrawComponentFactory.h"
@@ -164,11 +165,11 @@ CLitModifiable* CLitDrawText::GetTextContext() const {
 }
 
 QString CLitDrawText::GetQuantityText() const {
-    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(GetLinkedObject());
+    auto* const part = dynamic_cast<CLitKAssyGroup*>(GetLinkedObject());
     const CLitCalloutManager* const callouts = m_pVornic ? m_pVornic->GetCalloutManager() : nullptr;
     const CLitKBOMManager* const bom = m_pVornic ? m_pVornic->GetBOMManager() : nullptr;
     if (!part || !callouts || !bom) return {};
-    const std::int32_t quantity = bom->GetQuantity(part->GetBomId());
+    const std::int32_t quantity = bom->GetQuantity(LitNumberedParts::GetOwnNumber(*part));
     if (quantity < (callouts->GetShowCalloutExponentX1() ? 1 : 2)) return {};
     return QStringLiteral("x%1").arg(quantity);
 }

@@ -3,6 +3,7 @@
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/bom/table/LitDrawVectorImageBOM.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
@@ -206,15 +207,15 @@ std::vector<CLitKAssyGroup*> CLitVectorImageBOM::CollectRowObjects() const {
     if (!m_row || !scene) return objects;
     const bool visibleOnly = m_pVornic->GetBOMManager()->HasFilterFlag(LIT_BOM_VISIBLE_ONLY);
     const auto isOnRow = [&](const CLitKAssyGroup* group) {
-        return group && group->GetBomId() == m_row->m_bomId && (!visibleOnly || group->IsVisible());
+        return group->GetBomId() == m_row->m_bomId && (!visibleOnly || group->IsVisible());
     };
     scene->ListAssyGroups(objects);
     std::erase_if(objects, std::not_fn(isOnRow));
     for (CLitActor* const actor : scene->GetActors(LitActorCategory::LIT_TEXTS)) {
         const auto* const text = dynamic_cast<CLitText*>(actor);
-        if (text && text->IsCallout() && text->IsVisible() && text->GetDrawText() &&
-            isOnRow(dynamic_cast<const CLitKAssyGroup*>(text->GetDrawText()->GetLinkedObject())))
-            objects.push_back(actor);
+        if (!text || !text->IsCallout() || !text->IsVisible() || !text->GetDrawText()) continue;
+        auto* const part = dynamic_cast<CLitKAssyGroup*>(text->GetDrawText()->GetLinkedObject());
+        if (part && isOnRow(&LitNumberedParts::FindNumbered(*part))) objects.push_back(actor);
     }
     return objects;
 }

@@ -4,6 +4,7 @@
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/labels/LitVectorText.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitDummy.h"
@@ -33,14 +34,16 @@ bool IsOutOfSight(const CLitDrawText& label) {
     return label.m_bPlacementHidden && IsAutomaticAlignment(label.m_nAlignment);
 }
 
-/// Null unless the group is a shown callout that points at a shown part with a line of its own.
+/// What has the number, for a shown callout at a shown part that is on a line; null for all else.
 const CLitKAssyGroup* FindCalledOutPart(const CLitKAssyGroup& group, bool inSight) {
     const auto* const callout = dynamic_cast<const CLitCallout*>(&group);
     if (!callout || !callout->IsVisible() || callout->GetAnchorCount() == 0) return nullptr;
     const CLitDrawText* const label = callout->GetDrawText();
     if (!label || (inSight && IsOutOfSight(*label))) return nullptr;
-    const auto* const part = dynamic_cast<const CLitKAssyGroup*>(label->GetLinkedObject());
-    return part && part->IsVisible() && !part->GetBomId().isEmpty() ? part : nullptr;
+    auto* const part = dynamic_cast<CLitKAssyGroup*>(label->GetLinkedObject());
+    if (!part || !part->IsVisible()) return nullptr;
+    const CLitKAssyGroup& numbered = LitNumberedParts::FindNumbered(*part);
+    return numbered.GetBomId().isEmpty() ? nullptr : &numbered;
 }
 
 bool FitsInto(const QSizeF& size, const QSizeF& room) {

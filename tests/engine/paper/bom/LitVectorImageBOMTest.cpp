@@ -98,6 +98,33 @@ TEST_F(SheetBomTable, ListsWhatCalloutsPointAt) {
     EXPECT_EQ(ShownIds(), "10");
 }
 
+TEST_F(SheetBomTable, ACalloutThatShowsANameIsOnTheLineOfTheUnitAroundItsPart) {
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    Bom().SetSort("Actor.BomId", true);
+    std::vector<LitRef<CLitKAssyGroup>> units;
+    for (const int part : {0, 1}) {
+        units.push_back(LitMake<CLitKAssyGroup>(m_core.get()));
+        GetRoot().AddChild(units.back().get());
+        units.back()->AddChild(m_parts[part].get());
+        Set<CLitPropString>(*m_parts[part], LIT_BOM_ID, QString());
+        Set<CLitPropString>(*units.back(), LIT_BOM_ID, QStringLiteral("7"));
+    }
+    const auto other = AddText<CLitCallout>("", m_parts[2].get(), {1, 0, 0});
+    const auto callout = AddText<CLitCallout>("", m_parts[0].get(), {-1, 0, 0});
+    for (const char* const shown : {"Actor.BomId", "Actor.Name"}) {
+        SCOPED_TRACE(shown);
+        Set<CLitPropString>(*callout, u"Text.LinkedPropertyName", QString(shown));
+        EXPECT_EQ(ShownIds(), "1 7");
+        EXPECT_EQ(callout->GetDrawText()->GetQuantityText(), "x2");
+        GetSelections().OnMouseMove({.m_point = RowPixel(1)});
+        EXPECT_EQ(GetSelections().GetBomRowObjects().size(), 3u) << "both units and the callout";
+    }
+    // There may be more of what is only a part of the unit.
+    units[0]->AddChild(AddMesh("Pin", 0, 0.1f).get());
+    EXPECT_EQ(callout->GetDrawText()->GetQuantityText(), "");
+    EXPECT_EQ(ShownIds(), "1 7");
+}
+
 TEST_F(SheetBomTable, KeepsItsLinesWhenTheLastCalloutLeavesThePicture) {
     SetVisibility(Table(), LIT_MODE_SHOWN);
     Bom().SetSort("Actor.BomId", true);
