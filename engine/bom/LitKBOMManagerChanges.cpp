@@ -2,6 +2,7 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -178,9 +179,11 @@ bool CLitKBOMManager::HasColumnPropertyChanged(const CLitPropertyMap& changes) c
     const auto isShown = [&changes](const QString& key) {
         // What is measured on a part follows its place and that of each group above it.
         if (key.startsWith(u"Actor.Prop.")) return true;
+        if (key != LIT_BOM_DESCRIPTION) return IsPropertyChanged(changes, key);
         // A line without a name of its own is described by its first part's.
-        return IsPropertyChanged(changes, key == LIT_BOM_DESCRIPTION ? QStringView(u"Actor.Name")
-                                                                     : QStringView(key));
+        return std::ranges::any_of(LitNumberedParts::NAME_KEYS, [&changes](QStringView name) {
+            return IsPropertyChanged(changes, name);
+        });
     };
     return isShown(GetSortPropertyName()) ||
            std::ranges::any_of(GetColumns(), isShown, &CLitColumnTreePropSet::GetName);

@@ -31,6 +31,9 @@ public:
     /// Of a part of several solids. Where instances have names of their own, that of their
     /// component tells what they are, unless somebody has renamed this one.
     static QString GetNameOfWhole(const CLitKAssyGroup& part);
+    /// The properties that it depends on.
+    static constexpr QStringView NAME_KEYS[] = {u"Actor.Name", u"Meta.BKComponentName",
+                                                u"Meta.BKInstanceName"};
     /// Its own, or that of its part for a solid that was only counted: "Lid-body-2" is a "Lid".
     static QString GetNameOf(const CLitKAssyGroup& object);
     /// The only solid of a part from CAD if both have the same name: people see one thing. Null for

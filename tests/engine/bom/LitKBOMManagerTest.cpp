@@ -157,11 +157,12 @@ TEST_F(LitKBOMManagerTest, a_part_of_several_solids_that_is_numbered_as_a_whole_
 
     // Where instances have names of their own, the line has that of their component, also for a
     // solid without a name.
+    LitRef<CLitKAssyGroup> cover;
     for (const auto& [name, numbers] : {std::pair("Cover:1", QStringList{"5", "5"}),
                                         {"Lid", {"6", "6"}},
                                         {"Plate", {"7", ""}},
                                         {"Cover:1", {"8", ""}}}) {
-        const auto cover = add(name, PART, numbers);
+        cover = add(name, PART, numbers);
         for (CLitAssyNode& solid : cover->GetChildren())
             solid.SetDisplayName("Cover:1-body-1");
         for (const auto& [key, text] :
@@ -173,6 +174,12 @@ TEST_F(LitKBOMManagerTest, a_part_of_several_solids_that_is_numbered_as_a_whole_
     }
     EXPECT_EQ(Table(m_bom),
               "Cover,5,1;Cover,8,1;Lid,6,1;Motor,1,2;Plate,7,1;Solid,2,2;Solid,3,1;Solid,4,3");
+
+    const std::uint32_t revision = m_bom.GetTableRevision();
+    Change<CLitPropString>(*cover, u"Meta.BKComponentName", "Hood");
+    EXPECT_EQ(Table(m_bom),
+              "Cover,5,1;Hood,8,1;Lid,6,1;Motor,1,2;Plate,7,1;Solid,2,2;Solid,3,1;Solid,4,3");
+    EXPECT_NE(m_bom.GetTableRevision(), revision);
 }
 
 TEST_F(LitKBOMManagerTest, a_part_that_others_have_joined_in_its_document_still_counts_once) {
