@@ -49,7 +49,10 @@ std::map<std::int32_t, CLitAnchor3D> ListPath(const CLitCameraActor& camera,
     for (auto next = path.begin(); next != path.end(); ++next) {
         CLitAnchor3D& point = next->second;
         const auto towards = [&point](const CLitAnchor3D& other) {
-            return point.GetOrigin() + (other.GetOrigin() - point.GetOrigin()) * 0.25f;
+            // Each key is in the coordinates of the part that the camera rides on there.
+            CLitAnchor3D neighbour(point);
+            neighbour.SetWorldFrame(other.GetWorldFrame());
+            return point.GetOrigin() + (neighbour.GetOrigin() - point.GetOrigin()) * 0.25f;
         };
         if (former && !point.GetLeftCtrl()) {
             const sglVec3f tangent = towards(*former);

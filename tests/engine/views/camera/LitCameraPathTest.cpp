@@ -78,6 +78,24 @@ TEST_F(LitCameraPathTest, ADraggedKeyTakesItsTangentAlongInOneStep) {
     EXPECT_EQ(*GetKey(0).GetRightCtrl(), sglVec3f(1, 1, 1));
 }
 
+TEST_F(LitCameraPathTest, TheWayOntoAPartLeadsThereWithoutADetour) {
+    const auto part = AddPart(*m_core, *m_core->GetSceneManager()->GetAssyRoot(), "1", "Crane", 0);
+    CLitFrame place;
+    place.SetOrigin({100, 200, 0});
+    part->SetLocalFrame(place);
+    CLitAnchor3D last = GetKey(20);
+    const CLitFrame seen = last.GetWorldFrame();
+    last.SetOwner(part.get());
+    last.SetWorldFrame(seen);
+    GetCamera().GetEyeTrack()->GetKeyMap()->AddKeyValue(20, LitMake<CLitPropAnchor>(last));
+    GetCamera().BuildPathHandles();
+    EXPECT_EQ(GetCamera().FindAnchor(1003)->GetWorldFrame().GetOrigin(), sglVec3f(10, 7.5f, 5));
+
+    // The other end is moved, and the tangents become part of the keys.
+    GetCamera().OnAnchorDragEnd(Pull(1000, {0, 1, 5}).get());
+    EXPECT_EQ(GetKey(20).GetWorldFrame().GetLeftCtrl()[0], sglVec3f(10, 7.5f, 5));
+}
+
 TEST_F(LitCameraPathTest, LongPathsAreEditedAtEachOfTheirKeys) {
     constexpr std::int32_t LAST = 500;
     CLitKeyMap& keys = *GetCamera().GetEyeTrack()->GetKeyMap();
