@@ -501,6 +501,8 @@ void CLitRenderer::SetupFastLight() const {
     const float specular[] = {s, s, s, 1};
     constexpr float black[] = {0, 0, 0, 0};
     SetupSingleLight(black, diffuse, specular);
+    // Parts may be scaled.
+    glEnable(GL_NORMALIZE);
     // From the eye.
     glPushMatrix();
     glLoadIdentity();

@@ -749,6 +749,35 @@ TEST_F(LitRendererTest, UnlitPartsShineThroughOthersUnlit) {
     EXPECT_GT(Draw(0.3f, 0.3f).red(), 100);
 }
 
+TEST_F(LitRendererTest, ScaledPartsAreLitAsOthersInHurriedFramesAndBehindThese) {
+    AddBox(-0.3f, -0.3f, 0.3f, 0.3f, CLitColor(0, 0, 0), -1)->SetPriority(2);
+    const auto part = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+    part->ApplyRendering(LIT_RENDERING_TECHNICAL);
+    const auto draw = [&](float scale) {
+        sglMatrixf matrix;
+        matrix.setColumn(0, {scale, 0, 0});
+        matrix.setColumn(1, {0, scale, 0});
+        matrix.setColumn(2, {0, 0, scale});
+        CLitFrame frame;
+        frame.SetMatrix(matrix);
+        part->SetLocalFrame(frame);
+        SetInterruptedMode(GetRenderer(), false);
+        const QColor behind = Draw(0, 0);
+        SetInterruptedMode(GetRenderer(), true);
+        m_viewport->Draw();
+        return std::pair(behind.red(), Read(0.35f, 0).red());
+    };
+    const auto [behind, hurried] = draw(1);
+    EXPECT_GT(behind, 30);
+    EXPECT_GT(hurried, 100);
+    for (const float scale : {0.5f, 4.0f}) {
+        const auto scaled = draw(scale);
+        EXPECT_NEAR(scaled.first, behind, 3) << scale;
+        EXPECT_NEAR(scaled.second, hurried, 3) << scale;
+    }
+}
+
 TEST_F(LitRendererTest, CamerasKeepTheirHeightInAnyTarget) {
     CLitCamera& camera = *m_viewport->GetCamera();
     camera.SetOrthoWindow({-2, 2, -1, 1}, 1, 20);
