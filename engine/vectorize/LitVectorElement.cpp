@@ -85,11 +85,6 @@ void PaintInOrder(const CLitVectorStyle& style, const LitVectoPaint& paint, Fill
     if (hasStroke && !isBelow) stroke();
 }
 
-/// The thinnest lines stay visible.
-float GetDrawnWidth(const CLitVectoLineStyle& stroke, const LitVectorPlace& place) {
-    return std::max(stroke.m_fWidth, 0.1f) * place.m_fLineScale;
-}
-
 sglVec3f ToOutput(const sglVec3f& point, const LitVectorExport& output,
                   const LitVectorPlace& place) {
     const sglVec3f placed = place.Transform(point);
@@ -327,7 +322,7 @@ void CLitVectorElementPath::AddToMesh(CLitVectorMeshBuilder& builder,
                 builder.AddEdges(contours, true, *paint.m_fill);
         },
         [&] {
-            const float width = GetDrawnWidth(*paint.m_stroke, place);
+            const float width = paint.m_stroke->m_fWidth * place.m_fLineScale;
             builder.AddLines(contours, m_bClosed, paint.m_stroke->m_color, width,
                              GetDrawnDashes(style, place.m_fLineScale, width),
                              style.m_strokeRoundEnds.value_or(false));
@@ -460,7 +455,7 @@ void CLitVectorElementText::AddToMesh(CLitVectorMeshBuilder& builder,
                 for (const std::vector<sglVec2f>& outline : glyph.m_shape->m_outlines)
                     placeGlyph(glyph, outline, outlines.emplace_back());
             builder.AddLines(outlines, true, paint.m_stroke->m_color,
-                             GetDrawnWidth(*paint.m_stroke, place), {}, false);
+                             paint.m_stroke->m_fWidth * place.m_fLineScale, {}, false);
         });
 }
 

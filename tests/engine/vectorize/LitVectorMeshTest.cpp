@@ -206,6 +206,13 @@ TEST_F(VectorDrawing, WideCurvesAreSmoothAndEndRoundWhereTheyAreToldTo) {
     EXPECT_EQ(CountWrongPixels(), 0);
 }
 
+TEST_F(VectorDrawing, LinesAreAsWideInMetresAsInMillimetres) {
+    Draw(*m_folder.Read("<g transform='scale(1000)'><path d='M0 .05h.096' stroke='black' "
+                        "stroke-width='.004'/></g>"),
+         false);
+    EXPECT_EQ(drawnPixels({255, 255, 255}), 96 * 4);
+}
+
 TEST_F(VectorDrawing, NamesWithAHaloStayReadable) {
     const auto drawing = m_folder.Read(R"(<rect width='96' height='96' fill='blue'/>
         <g stroke='white' stroke-width='12' paint-order='stroke'>
