@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include <GL/gl.h>
 
@@ -38,45 +39,113 @@ void AppendCorners(std::vector<CLitVectorMesh::Corner>& corners, const LitContou
             corners.push_back({MakeMeshVertex(end, color), 1});
 }
 
+/// OpenGL's coordinates meanwhile go from -1 to 1 over the picture.
+class ScreenPlane {
+public:
+    ScreenPlane() {
+        GLint area[4] = {};
+        glGetIntegerv(GL_VIEWPORT, area);
+        m_pixel = {2 / float(area[2]), 2 / float(area[3])};
+        glGetFloatv(GL_PROJECTION_MATRIX, m_projection.data());
+        glGetFloatv(GL_MODELVIEW_MATRIX, m_modelView.data());
+        m_toScreen = m_projection * m_modelView;
+        Load({}, {});
+    }
+    ~ScreenPlane() { Load(m_projection, m_modelView); }
+    ScreenPlane(const ScreenPlane&) = delete;
+    ScreenPlane& operator=(const ScreenPlane&) = delete;
+
+    const sglVec2f& GetPixel() const { return m_pixel; }
+    /// Nothing for what isn't in front of the viewer.
+    std::optional<sglVec3f> Project(const CLitVectorMesh::Vertex& vertex) const {
+        const sglVec4f place =
+            m_toScreen * sglVec4f{vertex.m_position.x, vertex.m_position.y, 0, 1};
+        if (!(place.w > 0)) return {};
+        return sglVec3f{place.x, place.y, place.z} / place.w;
+    }
+
+private:
+    static void Load(const sglMatrixf& projection, const sglMatrixf& modelView) {
+        glMatrixMode(GL_PROJECTION);
+        glLoadMatrixf(projection.data());
+        glMatrixMode(GL_MODELVIEW);
+        glLoadMatrixf(modelView.data());
+    }
+
+    sglMatrixf m_projection, m_modelView, m_toScreen;
+    sglVec2f m_pixel;
+};
+
 /// Discs of that many pixels. GL's own points are squares with some drivers.
 void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float width) {
     constexpr float SEEN_GAP = 0.1f; // pixels; curves have many
-    sglMatrixf projection, modelView;
-    GLint area[4] = {};
-    glGetFloatv(GL_PROJECTION_MATRIX, projection.data());
-    glGetFloatv(GL_MODELVIEW_MATRIX, modelView.data());
-    glGetIntegerv(GL_VIEWPORT, area);
-    const sglMatrixf toScreen = projection * modelView;
-    const sglVec2f radius{width / float(area[2]), width / float(area[3])};
+    const ScreenPlane screen;
+    const sglVec2f radius = screen.GetPixel() * (width / 2);
     const int sides = width < 8 ? 8 : 24;
     std::vector<sglVec2f> disc;
     for (int i = 0; i < sides; ++i) {
         const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(sides);
         disc.push_back({radius.x * std::cos(angle), radius.y * std::sin(angle)});
     }
-
-    glMatrixMode(GL_PROJECTION);
-    glLoadIdentity();
-    glMatrixMode(GL_MODELVIEW);
-    glLoadIdentity();
     for (const auto& [vertex, gap] : corners) {
         if (gap * width < SEEN_GAP) continue;
-        const auto& [color, position] = vertex;
-        const sglVec4f place = toScreen * sglVec4f{position.x, position.y, 0, 1};
-        const sglVec3f middle = sglVec3f{place.x, place.y, place.z} / place.w;
-        if (!(place.w > 0) || std::abs(middle.x) > 1 + radius.x ||
-            std::abs(middle.y) > 1 + radius.y)
+        const std::optional<sglVec3f> middle = screen.Project(vertex);
+        if (!middle || std::abs(middle->x) > 1 + radius.x || std::abs(middle->y) > 1 + radius.y)
             continue;
-        glColor4ubv(color.data());
+        glColor4ubv(vertex.m_color.data());
         glBegin(GL_POLYGON);
         for (const sglVec2f& offset : disc)
-            glVertex3f(middle.x + offset.x, middle.y + offset.y, middle.z);
+            glVertex3f(middle->x + offset.x, middle->y + offset.y, middle->z);
         glEnd();
     }
-    glMatrixMode(GL_PROJECTION);
-    glLoadMatrixf(projection.data());
-    glMatrixMode(GL_MODELVIEW);
-    glLoadMatrixf(modelView.data());
+}
+
+/// Lines of that many pixels, wider than GL's own.
+void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale, float alpha) {
+    constexpr float MOST_DASHES = 10000;
+    const std::vector<float>& dashes = batch.m_state.m_dashes;
+    const float period = std::reduce(dashes.begin(), dashes.end()) * pixelScale;
+    std::vector<int> strips = batch.m_strips;
+    if (strips.empty()) strips.assign(batch.m_vertices.size() / 2, 2);
+    const ScreenPlane screen;
+    const sglVec2f& pixel = screen.GetPixel();
+    const CLitVectorMesh::Vertex* vertex = batch.m_vertices.data();
+    glBegin(GL_QUADS);
+    for (const int count : strips) {
+        // Every other one is drawn.
+        std::size_t dash = 0;
+        float rest = dashes.empty() ? 0 : dashes[0] * pixelScale;
+        for (int i = 1; i < count; ++i) {
+            const auto start = screen.Project(vertex[i - 1]), end = screen.Project(vertex[i]);
+            if (!start || !end) continue;
+            const sglVec3f way = *end - *start;
+            const sglVec2f pixels{way.x / pixel.x, way.y / pixel.y};
+            const float length = std::hypot(pixels.x, pixels.y);
+            if (!(length > 0)) continue;
+            const sglVec3f side =
+                sglVec3f{-pixels.y * pixel.x, pixels.x * pixel.y, 0} * (width / 2 / length);
+            const auto [red, green, blue, opacity] = vertex[i].m_color;
+            glColor4ub(red, green, blue, std::uint8_t(opacity * alpha));
+            const auto draw = [&](float from, float to) {
+                const sglVec3f a = *start + way * (from / length), b = *start + way * (to / length);
+                for (const sglVec3f& corner : {a - side, b - side, b + side, a + side})
+                    glVertex3fv(corner.data());
+            };
+            if (!(length * float(dashes.size()) < period * MOST_DASHES)) {
+                draw(0, length);
+                continue;
+            }
+            for (float done = 0; done < length;) {
+                const float next = std::min(done + rest, length);
+                if (dash % 2 == 0) draw(done, next);
+                rest -= next - done;
+                done = next;
+                if (done < length) rest = dashes[++dash % dashes.size()] * pixelScale;
+            }
+        }
+        vertex += count;
+    }
+    glEnd();
 }
 
 void DrawDashedBatch(const CLitVectorMesh::Batch& batch, int first, float pixelScale) {
@@ -157,12 +226,15 @@ void CLitVectorMesh::Draw(float pixelScale, float alpha) const {
             glDrawArrays(GL_LINES, first, count);
             break;
         case Kind::LIT_LINES: {
-            float width = batch.m_state.m_fWidth * pixelScale;
+            const float wanted = batch.m_state.m_fWidth * pixelScale;
+            float width = wanted;
             ClampLineWidth(width);
             glLineWidth(width);
             // First, so that none covers another line.
-            if (width > 2 && alpha == 1) RoundCorners(batch.m_corners, width);
-            if (batch.m_strips.empty())
+            if (wanted > 2 && alpha == 1) RoundCorners(batch.m_corners, wanted);
+            if (wanted > width)
+                DrawBars(batch, wanted, pixelScale, alpha);
+            else if (batch.m_strips.empty())
                 glDrawArrays(GL_LINES, first, count);
             else
                 DrawDashedBatch(batch, first, pixelScale);

@@ -213,6 +213,16 @@ TEST_F(VectorDrawing, LinesAreAsWideInMetresAsInMillimetres) {
     EXPECT_EQ(drawnPixels({255, 255, 255}), 96 * 4);
 }
 
+TEST_F(VectorDrawing, LinesMayBeWiderThanThoseOfTheGraphicsCard) {
+    for (const auto& [dashes, drawn] : {std::pair("none", 96), {"24", 48}}) {
+        Draw(*m_folder.Read(QString("<path d='M0 -450h96' stroke='black' stroke-width='1000' "
+                                    "stroke-dasharray='%1'/>")
+                                .arg(dashes)),
+             false);
+        EXPECT_EQ(drawnPixels({255, 255, 255}), drawn * 50) << dashes;
+    }
+}
+
 TEST_F(VectorDrawing, NamesWithAHaloStayReadable) {
     const auto drawing = m_folder.Read(R"(<rect width='96' height='96' fill='blue'/>
         <g stroke='white' stroke-width='12' paint-order='stroke'>
