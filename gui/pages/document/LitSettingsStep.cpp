@@ -7,6 +7,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/LitPaperOutputManager.h"
@@ -280,6 +281,8 @@ LitSettingsStep::~LitSettingsStep() {
     if (m_settings->KeepChanges()) {
         m_settings->MoveFlatShapes();
         history.PushCommand(m_settings, false);
+        // Some of them are also shown with the selection.
+        m_core.GetPropertyManager()->RefreshSelection();
     }
     const auto& steps = history.GetHistory();
     const std::size_t end = history.GetDoneCount();

@@ -70,3 +70,12 @@ TEST_F(SettingsStepTest, PartsKeepTheirOwnOutlineColours) {
         },
         getSeen);
 }
+
+TEST_F(SettingsStepTest, PropertiesOfTheSelectionAreShownAsTheyHaveBecome) {
+    GetSelections().Select(AddPart<CLitActorMesh>({MakeLitTriangle()}).get());
+    const auto getShown = [&] {
+        const CLitPropertySet& properties = m_core->GetPropertyManager()->GetShownProperties();
+        return properties.Find<CLitPropColor>(u"Actor.Outline.Color")->GetValue().GetColorRef();
+    };
+    ExpectUndone([&] { GetScene().SetOutlineColor({0, 255, 0}); }, getShown);
+}
