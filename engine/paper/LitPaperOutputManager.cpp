@@ -201,6 +201,8 @@ void CLitPaperOutputManager::MeasureTakenAspect() {
     for (CLitActor* const actor : actors) {
         const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(actor);
         if (!panel || panel->GetUnits() != LitWidgetUnits::LIT_MILLIMETRES) continue;
+        // An image area is deleted by hiding it.
+        if (panel->Is2dArea() && !panel->IsVisible()) continue;
         m_dTakenAspect =
             std::max(m_dTakenAspect, std::floor(FindRightmost(*panel)) / double(GetHeight()));
     }

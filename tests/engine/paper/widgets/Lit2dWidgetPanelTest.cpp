@@ -1113,6 +1113,22 @@ TEST_F(WidgetPanel, WhatStandsOnASheetThatFollowsTheWindowIsSeenInANarrowerOne) 
     EXPECT_EQ(paper.GetPaperSize(), sheet / 2);
 }
 
+TEST_F(WidgetPanel, AClosedImageAreaTakesNoRoomOnASheetThatFollowsTheWindow) {
+    CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
+    paper.SetFormatById(CLitPaperServer::VIEWPORT);
+    paper.RefreshAll();
+    CLit2dWidgetArea* const area = FindOrCreateWidgetArea(*m_core, 0, true);
+    const QSize size(300, 400);
+    m_window.resize(size);
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == size; }));
+    EXPECT_TRUE(QRectF({-1, -1}, size + QSize(2, 2)).contains(area->GetScreenRect()));
+    Look();
+    Click(area->GetAreaDrawable()->GetCloseButton(*m_viewport, false).center().toPoint());
+    EXPECT_FALSE(area->IsVisible());
+    paper.RefreshAll();
+    EXPECT_TRUE(IsNear(paper.GetPaperExtent(*m_viewport), {{0, 0}, QSizeF(size)}));
+}
+
 TEST_F(WidgetPanel, WhatIsMovedLaterInTheAnimationIsSeenInANarrowerWindowAtEachTime) {
     CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
     paper.SetFormatById(CLitPaperServer::VIEWPORT);
