@@ -371,11 +371,17 @@ std::optional<CLitColor> CLitSvgStyles::ParseColor(const QString& text) const {
 }
 
 void CLitSvgStyles::ParseStyleSheet(const QString& text) {
-    for (const QString& rule : RemoveComments(text).split(u'}')) {
-        const qsizetype brace = rule.lastIndexOf(u'{');
-        if (brace < 0) continue;
-        for (const QString& selector : rule.left(brace).section(u';', -1).split(u','))
-            AddRule(selector, rule.mid(brace + 1));
+    // Of blocks such as "@media print", only those count that are for a bright screen.
+    static const QRegularExpression shown(
+        QStringLiteral(R"(@media\s*(?:screen|\(\s*prefers-color-scheme\s*:\s*light\s*\))\s*\{)"),
+        QRegularExpression::CaseInsensitiveOption);
+    qsizetype depth = 0;
+    for (const QString& rule : RemoveComments(text).remove(shown).split(u'}')) {
+        depth += rule.count(u'{');
+        if (const qsizetype brace = rule.indexOf(u'{'); depth == 1 && brace >= 0)
+            for (const QString& selector : rule.left(brace).section(u';', -1).split(u','))
+                AddRule(selector, rule.mid(brace + 1));
+        depth = std::max<qsizetype>(depth - 1, 0);
     }
 }
 

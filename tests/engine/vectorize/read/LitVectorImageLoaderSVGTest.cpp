@@ -238,6 +238,22 @@ TEST(SvgReader, RulesForElementsInsideOthersCountByHowMuchTheyAskFor) {
             << rules;
 }
 
+TEST(SvgReader, RulesForPrintingOrDarkScreensDontCount) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"@media (prefers-color-scheme: dark){.b, .a{fill:red} .a{fill:red} .a{fill:red}}",
+         "000000ff"},
+        {".a{fill:lime} @media print{.b{fill:red} @page{margin:0} .a{display:none}}", "00ff00ff"},
+        {"@media print{.a{fill:red}} .a{fill:lime}", "00ff00ff"},
+        {"@media screen {.a{fill:lime}} .b{fill:red}", "00ff00ff"},
+        {"@media (prefers-color-scheme:light){.b{fill:red} .a{fill:lime}}", "00ff00ff"}};
+    for (const auto& [rules, wanted] : cases)
+        EXPECT_EQ(PaintRecorder(
+                      *SvgFolder().Read(QString("<style>%1</style><rect class='a'/>").arg(rules)))
+                      .m_paints,
+                  QStringList(wanted))
+            << rules;
+}
+
 TEST(SvgReader, DefinitionsMayStandAtTheEnd) {
     const auto drawing = SvgFolder().Read(R"(
         <rect fill='url(#a)'/><rect fill='url(#b)'/><rect fill='url(#loop)'/><rect class='c'/>
