@@ -2,6 +2,7 @@
 
 #include "engine/geometry/mesh/LitFilledPolygon.h"
 #include "engine/render/images/LitImage.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitStyleSheets.h"
 #include "engine/vectorize/read/LitSvgGeometry.h"
 #include "engine/vectorize/read/LitSvgMask.h"
@@ -138,7 +139,7 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Read(const QString& path, QStr
         return nullptr;
     }
     for (const QString& sheet : LitListStyleSheets(path))
-        if (QFile rules(sheet); OpenPlainFile(rules))
+        if (QFile rules(sheet); !CLitIO::IsImageFileExtension(sheet) && OpenPlainFile(rules))
             m_styles.ParseStyleSheet(QString::fromLocal8Bit(rules.readAll()));
     m_xml.setDevice(&file);
     ReadDefinitions();

@@ -254,6 +254,13 @@ TEST(SvgReader, RulesForPrintingOrDarkScreensDontCount) {
             << rules;
 }
 
+TEST(SvgReader, PhotosBesideADrawingAreNoStyleSheets) {
+    const SvgFolder folder;
+    folder.Save(".a{fill:red}", "photo.png");
+    const PaintRecorder recorder(*folder.Read("<image href='photo.png'/><rect class='a'/>"));
+    EXPECT_EQ(recorder.m_paints.back(), "000000ff");
+}
+
 TEST(SvgReader, DefinitionsMayStandAtTheEnd) {
     const auto drawing = SvgFolder().Read(R"(
         <rect fill='url(#a)'/><rect fill='url(#b)'/><rect fill='url(#loop)'/><rect class='c'/>
