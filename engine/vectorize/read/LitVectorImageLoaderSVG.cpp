@@ -155,7 +155,7 @@ LitRef<CLitVectorGroup> CLitVectorImageLoaderSVG::Read(const QString& path, QStr
         page = FitSvgDrawing(m_xml.attributes(),
                              ReadSvgPlace(m_xml.attributes(), m_font.GetFontSize(), {}))
                    .m_page;
-        ReadElement(*root, 0);
+        if (!ReadElement(*root, 0)) root->ReplaceChildren({});
     }
     if (!m_xml.hasError()) {
         FillUses();
@@ -268,15 +268,17 @@ void CLitVectorImageLoaderSVG::Clip(CLitVectorGroup& root, const CLitBBox& page)
     root.Clip();
 }
 
-void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
-    if (depth > MAX_DEPTH) return m_xml.skipCurrentElement();
+bool CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
+    if (depth > MAX_DEPTH) {
+        m_xml.skipCurrentElement();
+        return false;
+    }
     const QXmlStreamAttributes attributes = m_xml.attributes();
     if (const auto matrix = ReadSvgTransform(attributes.value("transform")))
         group.m_matrix = *matrix * group.m_matrix;
     group.m_style = m_font;
     LitSvgLinks links = m_links;
-    if (!m_styles.ReadStyle(GetName(), attributes, group.m_style, &links))
-        return m_xml.skipCurrentElement();
+    const bool isShown = m_styles.ReadStyle(GetName(), attributes, group.m_style, &links);
     const QScopedValueRollback font(m_font, GetFontOf(group.m_style));
     const QScopedValueRollback inherited(m_links, LitSvgLinks{links.m_markers, links.m_fill});
     ClipLater(group, links);
@@ -298,6 +300,7 @@ void CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
         if (isChosen) group.ReplaceChildren({});
         ReadChild(group, depth + 1);
     }
+    return isShown;
 }
 
 void CLitVectorImageLoaderSVG::ReadChild(CLitVectorGroup& parent, int depth) {
@@ -378,7 +381,7 @@ void CLitVectorImageLoaderSVG::ReadGroup(CLitVectorGroup& parent, int depth) {
         m_size = ReadSvgSize(m_xml.attributes(), m_size);
     }
     parent.AddChild(group);
-    ReadElement(*group, depth);
+    if (!ReadElement(*group, depth)) group->ReplaceChildren({});
 }
 
 QXmlStreamAttributes CLitVectorImageLoaderSVG::GetAttributes() const {

@@ -66,7 +66,8 @@ private:
 
     /// Each begins at the start of an element and ends at its end
     /// @{
-    void ReadElement(CLitVectorGroup& group, int depth);
+    /// False if the element is hidden: then only others may use what is in it.
+    bool ReadElement(CLitVectorGroup& group, int depth);
     /// Keeps the child for later uses, if it has an id.
     void ReadChild(CLitVectorGroup& parent, int depth);
     /// By the element's name. Returns what isn't drawn where it stands.

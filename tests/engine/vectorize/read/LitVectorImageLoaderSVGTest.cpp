@@ -417,6 +417,21 @@ TEST(SvgReader, WhatIsUsedAgainIsDrawnThereAndNeverEndlessly) {
     EXPECT_LT(PaintRecorder(*SvgFolder().Read(bomb)).m_paints.size(), 1'000'000);
 }
 
+TEST(SvgReader, WhatAHiddenGroupHoldsCanBeUsedElsewhere) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"<g style='display:none'><g><rect id='a'/></g><rect/></g><use href='#a' fill='red'/>",
+         "ff0000ff"},
+        {"<defs display='none'><symbol id='a'><rect/></symbol></defs><use href='#a'/>", "000000ff"},
+        {"<g visibility='hidden'><clipPath id='a'><rect width='5' height='5'/></clipPath></g>"
+         "<g clip-path='url(#a)'><rect x='7' width='1' height='1'/></g>",
+         ""},
+        {"<g id='a' display='none'><rect/></g><use href='#a'/>", ""}};
+    for (const auto& [content, paints] : cases)
+        EXPECT_EQ(PaintRecorder(*SvgFolder().Read(content)).m_paints.join('|').toStdString(),
+                  paints)
+            << content;
+}
+
 TEST(SvgReader, LinesHaveTheirHeads) {
     const QString heads = R"(<defs>
         <marker id='Tip' orient='auto'><path d='M0 0L-4 2V-2z'/></marker>
