@@ -117,6 +117,12 @@ bool IsUnderstood(const QString& languages) {
     });
 }
 
+/// Whether each blank of a text counts; unless the element says so itself, as around it.
+bool KeepsSpace(const QXmlStreamAttributes& attributes, bool around) {
+    const QStringView space = attributes.value("xml:space");
+    return space.isEmpty() ? around : space == u"preserve";
+}
+
 sglMatrixf ReadCorner(const QXmlStreamAttributes& attributes, float em) {
     return sglMatrixf::translation(
         {ReadSvgLength(attributes.value("x"), em), ReadSvgLength(attributes.value("y"), em), 0});
@@ -281,6 +287,7 @@ bool CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     const bool isShown = m_styles.ReadStyle(GetName(), attributes, group.m_style, &links);
     const QScopedValueRollback font(m_font, GetFontOf(group.m_style));
     const QScopedValueRollback inherited(m_links, LitSvgLinks{links.m_markers, links.m_fill});
+    const QScopedValueRollback space(m_bKeepsSpace, KeepsSpace(attributes, m_bKeepsSpace));
     ClipLater(group, links);
     m_styles.Open(GetName(), attributes);
     const auto close = qScopeGuard([this] { m_styles.Close(); });
@@ -585,12 +592,11 @@ void CLitVectorImageLoaderSVG::ReadText(CLitVectorGroup& parent) {
     std::vector<Span> spans;
     const auto open = [&] {
         const QXmlStreamAttributes attributes = GetAttributes();
-        Span span = spans.empty() ? Span{m_font} : spans.back();
+        Span span = spans.empty() ? Span{m_font, m_bKeepsSpace} : spans.back();
         LitSvgLinks links;
         span.m_bShown &= m_styles.ReadStyle(GetName(), attributes, span.m_style, &links);
         if (spans.empty()) ClipLater(group, links);
-        if (const QStringView space = attributes.value("xml:space"); !space.isEmpty())
-            span.m_bKeepsSpace = space == u"preserve";
+        span.m_bKeepsSpace = KeepsSpace(attributes, span.m_bKeepsSpace);
         m_styles.Open(GetName(), attributes);
         setter.Open(attributes, span.m_style);
         spans.push_back(std::move(span));

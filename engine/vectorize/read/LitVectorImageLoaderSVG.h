@@ -114,6 +114,8 @@ private:
     QSizeF m_size;
     /// The font of the current group; the rest is unset.
     CLitVectorStyle m_font;
+    /// Each blank of the texts in the current group counts.
+    bool m_bKeepsSpace = false;
     /// What the elements in the current group take over.
     LitSvgLinks m_links;
     std::map<QString, QXmlStreamAttributes> m_markers;

@@ -39,6 +39,18 @@ TEST(SvgText, LettersStandWhereTheirListsSay) {
         EXPECT_EQ(DescribePieces(text).toStdString(), pieces) << text;
 }
 
+TEST(SvgText, BlanksCountWhereTheTextOrAGroupAroundSaysSo) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"<text> a  b</text>", "0,0 a b"},
+        {"<text xml:space='preserve'>a  b</text>", "0,0 a  b"},
+        {"<g xml:space='preserve'><g><text>a  b</text></g></g>", "0,0 a  b"},
+        {"<g xml:space='preserve'/><g xml:space='preserve'><text xml:space='default'>a  b</text>"
+         "</g>",
+         "0,0 a b"}};
+    for (const auto& [text, pieces] : cases)
+        EXPECT_EQ(DescribePieces(text).toStdString(), pieces) << text;
+}
+
 TEST(SvgText, ExponentsStandAboveTheirLine) {
     const std::pair<const char*, const char*> cases[] = {
         {"1<tspan style='baseline-shift:super;font-size:50%'>2"
