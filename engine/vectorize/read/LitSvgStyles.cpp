@@ -179,6 +179,7 @@ bool CLitSvgStyles::ReadStyle(const QString& name, const QXmlStreamAttributes& a
         SetProperty(property, value, style);
         if (links) SetLink(property, value, *links);
     }
+    if (links && name == u"clippath") SetProperty(u"fill-rule", links->m_clipRule, style);
     style.m_fRaise +=
         ParseRaise(found[QStringLiteral("baseline-shift")], around, style.GetFontSize());
     return found[QStringLiteral("display")] != u"none" &&
@@ -329,6 +330,7 @@ void CLitSvgStyles::SetLink(QStringView name, const QString& value, LitSvgLinks&
     if (name == u"mask") links.m_mask = ReadUrlReference(value);
     if (name == u"fill")
         links.m_fill = value.startsWith(u"url") ? ReadUrlReference(value) : QString();
+    if (name == u"clip-rule") links.m_clipRule = value;
     if (name == u"overflow") links.m_bOverflows = value == u"visible" || value == u"auto";
     // The one for all comes first, since declarations are sorted.
     if (name == u"marker") links.m_markers.fill(ReadUrlReference(value));

@@ -16,6 +16,8 @@ struct LitSvgLinks {
     std::array<QString, 3> m_markers = {};
     /// A gradient or a pattern.
     QString m_fill = {};
+    /// No id: the "fill-rule" of shapes in clip paths.
+    QString m_clipRule = {};
     /// @}
     QString m_clipPath = {};
     QString m_mask = {};

@@ -286,7 +286,8 @@ bool CLitVectorImageLoaderSVG::ReadElement(CLitVectorGroup& group, int depth) {
     LitSvgLinks links = m_links;
     const bool isShown = m_styles.ReadStyle(GetName(), attributes, group.m_style, &links);
     const QScopedValueRollback font(m_font, GetFontOf(group.m_style));
-    const QScopedValueRollback inherited(m_links, LitSvgLinks{links.m_markers, links.m_fill});
+    const QScopedValueRollback inherited(
+        m_links, LitSvgLinks{links.m_markers, links.m_fill, links.m_clipRule});
     const QScopedValueRollback space(m_bKeepsSpace, KeepsSpace(attributes, m_bKeepsSpace));
     ClipLater(group, links);
     m_styles.Open(GetName(), attributes);

@@ -535,6 +535,8 @@ TEST(SvgReader, ShapesAreCutAtTheBorderOfTheirClipPaths) {
                           "<clipPath id='arms'><path d='M0 0H3V7H6V0H9V9H0Z'/></clipPath>"
                           "<clipPath id='frame'><path clip-rule='evenodd' "
                           "d='M0 0H9V9H0ZM3 3H6V6H3Z'/></clipPath>"
+                          "<g clip-rule='evenodd'><clipPath id='frames'><path "
+                          "d='M0 0H9V9H0ZM3 3H6V6H3Z'/></clipPath></g>"
                           "<mask id='number'><rect width='9' height='9' fill='white'/>"
                           "<rect x='3' width='3' height='9'/></mask>";
     // The paints, and the corners of the last shape.
@@ -577,6 +579,10 @@ TEST(SvgReader, ShapesAreCutAtTheBorderOfTheirClipPaths) {
          {0, 8, 0},
          {9, 8, 0}},
         {"<path clip-path='url(#frame)' d='M4 -9V19' fill='none' stroke='red'/>",
+         "- ff0000ff 1|- ff0000ff 1",
+         {4, 6, 0},
+         {4, 9, 0}},
+        {"<path clip-path='url(#frames)' d='M4 -9V19' fill='none' stroke='red'/>",
          "- ff0000ff 1|- ff0000ff 1",
          {4, 6, 0},
          {4, 9, 0}},
