@@ -152,7 +152,8 @@ void CLitRLArrowCircular::PlaceHandles(const CLitDrawRLArrow& arrow) {
 void CLitRLArrowCircular::Turn(float angle) {
     CLitAnchor* const center = FindAnchor(0);
     if (!center) return;
-    center->RotateAround(center->GetOrigin(), center->GetZAxis().normalized(), angle);
+    // In its own coordinates: the part that it is attached to may be mirrored or stretched.
+    center->SetMatrix(center->GetMatrix() * MatrixFromAxisAngle({0, 0, 1}, angle));
     UpdateFromAnchors();
 }
 

@@ -173,6 +173,26 @@ TEST_F(Arrows, CircularOnesFollowTheirHandles) {
     EXPECT_TRUE(AreNear({PlaceOf(*arrow, 1)}, {{0, 0.8f, 0}}, 0.02));
 }
 
+TEST_F(Arrows, ACircularOneFollowsTheMouseAlsoOnAMirroredOrStretchedPart) {
+    const auto part = AddPart(-2);
+    for (const sglVec3f& scale : {sglVec3f{-1, 1, 1}, sglVec3f{1, 3, 1}}) {
+        sglMatrixf matrix;
+        matrix.setColumn(0, {scale.x, 0, 0});
+        matrix.setColumn(1, {0, scale.y, 0});
+        CLitFrame place;
+        place.SetMatrix(matrix);
+        part->SetLocalFrame(place);
+        const auto arrow = AddCircular();
+        CLitAnchor& center = *arrow->FindAnchor(0);
+        center.SetOwner(part.get());
+        center.SetWorldFrame({});
+        arrow->UpdateFromAnchors();
+        ExpectUndoableDrag(*arrow, Pixel({0, 0.6f, 0}), Pixel({-0.8f, 0, 0}));
+        EXPECT_TRUE(AreNear({PlaceOf(*arrow, 1)}, {{0, 0.8f, 0}}, 0.02)) << scale;
+        GetRoot().RemoveChild(arrow.get());
+    }
+}
+
 TEST_F(Arrows, ACircularOneThatNearlyLooksLikeABarGrowsOnlyAsFarAsItIsPulled) {
     const auto arrow = AddCircular();
     Set<CLitProp<bool>>(*arrow, u"Actor.Flat", false);
