@@ -143,7 +143,9 @@ LitArrowShape CLitDrawRLArrowCircular::BuildShape(const Sizes& sizes, const CLit
 void CLitDrawRLArrowCircular::computeBound() {
     const Sizes sizes = GetModelSizes();
     const float head = sizes.m_fHeadHalfWidth;
-    const float radius = m_fLength + (m_bFlat ? head / 2 : 0);
+    // The arc may end anywhere around: as far out as the tip or the barbs of a head.
+    const float radius = std::max(std::hypot(m_fLength, sizes.m_fHeadLength),
+                                  std::hypot(m_fLength + (m_bFlat ? head : 0), sizes.m_fBack));
     const sglVec3f corner{radius, radius, m_bFlat ? sizes.m_fWidth : head};
     m_bound = CLitBBox(-corner, corner);
     clearBoundDirty();

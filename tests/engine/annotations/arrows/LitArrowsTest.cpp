@@ -394,6 +394,27 @@ TEST_F(Arrows, OneMeasuredInPixelsIsFoundByItsHead) {
     EXPECT_EQ(std::ranges::count(candidates, arrow.get()), 0) << "far from it";
 }
 
+TEST_F(Arrows, ACircularOneIsFoundByItsWholeHead) {
+    const auto arrow = AddCircular();
+    const struct {
+        LitArrowEnds head;
+        float angle, halfWidth, length;
+        sglVec3f point;
+    } cases[] = {{LIT_HEAD_END, 200, 0.6f, 0.4f, {1.1f, -0.03f, 0}},
+                 {LIT_HEAD_START, 124, 0.2f, 0.9f, {-0.92f, 0.11f, 0}}};
+    for (const auto& [head, angle, halfWidth, length, point] : cases) {
+        Set<CLitPropEnum>(*arrow, u"ActorArrow.Extremity", head);
+        Set<Real>(*arrow, u"Actor.Angle", angle);
+        Set<Real>(*arrow, u"ActorArrow.Extremity.y", halfWidth);
+        Set<Real>(*arrow, u"ActorArrow.Extremity.Head", length);
+        m_core->GetSelectionManager()->Select(nullptr);
+        MoveTo({});
+        ASSERT_TRUE(IsReddish(Photograph().pixelColor(Pixel(point)))) << point;
+        Drag(Pixel(point), Pixel(point));
+        EXPECT_EQ(m_core->GetSelectionManager()->GetSingleSelectedGroup(), arrow.get()) << point;
+    }
+}
+
 TEST_F(Arrows, AStraightOneIsMarkedWhenItIsSelectedWithOthers) {
     const auto arrow = AddStraight(), other = AddCorner();
     m_core->GetSelectionManager()->Select(other.get());
