@@ -40,7 +40,7 @@ protected:
                     UseDesktop("search --name ^page mousemove --window %1 420 594 sleep 0.5 "
                                "click 1");
                 if (lines.last() == "delete") UseDesktop("key Delete");
-                if (lines.last() == "search") UseDesktop("key ctrl+f sleep 1 key Escape");
+                if (lines.last() == "search") OpenAndCloseSearch();
                 if (lines.last() == "confirm") UseDesktop("key Return");
                 if (lines.last() == "end") {
                     EXPECT_TRUE(QFileInfo(arguments[0]).dir().removeRecursively());
@@ -59,6 +59,19 @@ protected:
                    "mousemove --window %1 40 380 sleep 0.5 "
                    "mousemove --window %1 320 300 sleep 0.5 click 1 sleep 1 "
                    "click --repeat 2 --delay 50 1");
+    }
+    /// Keys are for the page again when this returns.
+    static void OpenAndCloseSearch() {
+        const auto waitForActive = [](const QString& title) {
+            QProcess window;
+            do
+                window.start("xdotool", {"getactivewindow", "getwindowname"});
+            while (window.waitForFinished(-1) && window.readAllStandardOutput().trimmed() != title);
+        };
+        UseDesktop("key ctrl+f");
+        waitForActive("Search");
+        UseDesktop("key Escape");
+        waitForActive("page");
     }
     static void UseDesktop(const QString& actions) {
         // Until then the page may move, and not have the keyboard.
@@ -301,11 +314,16 @@ TEST_F(ContainerTest, AfterASearchKeysAreForThePlayerThatWasSearched) {
             <object id="other" classid="QM.KavroPlayerActiveXCtrl" width="600" height="400">
             <param name="FileName" value="sample.vrk"/>)",
                                       R"(
+        // Keys typed before a click has done its work would be for the player of the click before.
         let opened = 0;
-        const steps = ["select", "select below", "search", "delete"];
-        const open = () => { if (++opened === 2) page.after(500, () => steps.forEach(step => print(step))) };
+        const steps = ["select", "select below", "search\ndelete"];
+        const goOn = () => { const step = steps.shift(); page.after(100, () => print(step)) };
+        const open = () => { if (++opened === 2) goOn() };
+        const select = player => { if (steps.length === player) goOn() };
         function player_EndLoadModel() { open() }
         function other_EndLoadModel() { open() }
+        function player_ChangeSelection() { select(2) }
+        function other_ChangeSelection() { select(1) }
         function player_RemoveActors() { print("wrong"); page.quit() }
         function other_RemoveActors() { print("right"); page.quit() })");
     EXPECT_EQ(lines, QStringList({"select", "select below", "search", "delete", "right"}));
