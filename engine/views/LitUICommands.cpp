@@ -44,7 +44,6 @@
 
 namespace {
 
-constexpr QStringView PERSPECTIVE = u"Navigator.Camera.Proj.Persp";
 constexpr QStringView GROUND = u"Viewport.Render.GroundGrid";
 
 CLitNavigator* GetNavigator(const CLitViewport* viewport) {
@@ -218,9 +217,7 @@ void CLitUICommands::UserView(const QString& preset) {
     if (IsNear(direction, navigator->GetCamera()->GetViewDirection(true), SAME))
         direction = -direction;
     const CLitNavigator::Move move(*navigator);
-    if (const LitRef<CLitProperty> projection =
-            MakeValue(*navigator, PERSPECTIVE, !view.isOrthographic))
-        navigator->SetPerspective(dynamic_cast<CLitProp<bool>*>(projection.get()));
+    if (navigator->IsPerspective() == view.isOrthographic) navigator->SwitchProjection();
     navigator->LookAlong(direction, 2);
 }
 

@@ -261,7 +261,7 @@ public:
     /// @{
     /// From where it is to the place and projection of another camera.
     void MoveTo(const CLitCamera& target, const LitWindowRoom& room = {});
-    /// 1 fits the whole scene, 2 the selection, 0 leaves the distance.
+    /// 1 fits the whole scene, 2 the selection, 0 leaves the distance. So does a locked zoom.
     /// @{
     void OrientCamera(const sglVec3f& eye, const sglVec3f& direction, const sglVec3f& up, int fit);
     void OrientCameraDirection(const sglVec3f& eye, const sglVec3f& direction, int fit);

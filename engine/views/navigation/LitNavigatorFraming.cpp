@@ -563,6 +563,7 @@ void CLitNavigator::SwitchProjection() {
 void CLitNavigator::OrientCamera(const sglVec3f& eye, const sglVec3f& direction, const sglVec3f& up,
                                  int fit) {
     if (!m_camera || !m_pViewport) return;
+    if (m_bZoomLocked) fit = 0;
     const double zoom = m_pViewport->GetSeenZoom();
     if (fit) FitSheet();
     View from = GetView();

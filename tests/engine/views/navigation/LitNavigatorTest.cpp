@@ -411,6 +411,35 @@ TEST_F(LitNavigatorTest, StandardViewsShowWhatIsVisibleOfTheSelection) {
     EXPECT_LT(GetCamera().GetTargetPosition().distance(all), 1e-3);
 }
 
+TEST_F(LitNavigatorTest, StandardAndUserViewsOnlyTurnWhileTheZoomIsLocked) {
+    LitValue<CLitSelection> selection;
+    selection->Add(GetManager().GetVisibilitySet(LIT_MODE_SHOWN).front());
+    m_core->GetSelectionManager()->Select(*selection);
+    // The other projection had another size.
+    GetNavigator().SwitchProjection();
+    GetNavigator().SwitchProjection();
+    GetNavigator().Dolly(20);
+    GetNavigator().SetZoomLock(true);
+    const auto getHeight = [this] {
+        const CLitCamera& camera = GetCamera();
+        return camera.IsPerspective()
+                   ? 2 * camera.GetTargetDistance() * std::tan(camera.GetFieldOfView() / 2)
+                   : camera.GetOrthoSize();
+    };
+    const double height = getHeight();
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    const std::pair<const char*, std::function<void()>> views[] = {
+        {"standard", [&] { commands.StandardView(CLitUICommands::LIT_RIGHT_LEFT); }},
+        {"without perspective", [&] { commands.UserView("30;40;ortho;"); }},
+        {"with perspective", [&] { commands.UserView("60;10;persp;"); }}};
+    for (const auto& [name, look] : views) {
+        const sglVec3f before = GetCamera().GetViewDirection(true);
+        look();
+        EXPECT_GT(GetCamera().GetViewDirection(true).distance(before), 0.1) << name;
+        EXPECT_NEAR(getHeight() / height, 1, 0.1) << name;
+    }
+}
+
 TEST_F(LitNavigatorTest, SelectedSectionsAndAxesLeaveTheSceneInSight) {
     const auto axes = LitMake<CLitCS>(m_core.get());
     axes->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
