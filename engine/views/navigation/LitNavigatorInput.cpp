@@ -480,6 +480,7 @@ void CLitNavigator::InertiaStep() {
         if (gone >= length) return StopInertia();
         part *= (1 + std::cos(gone / length * std::numbers::pi_v<float>)) / 2;
     }
+    const bool free = CLitPreferences::GetInstance().GetCameraFreeRotation();
     switch (m_step.m_nMode) {
     case LIT_NAVIGATION_PAN:
         Translate(m_step.m_way * part);
@@ -493,11 +494,10 @@ void CLitNavigator::InertiaStep() {
     case LIT_NAVIGATION_ROTATE:
     case LIT_NAVIGATION_ROTATE_FREE:
         Orbit(m_step.m_fHorizontal * part, m_step.m_fVertical * part,
-              m_step.m_nMode == LIT_NAVIGATION_ROTATE &&
-                  !CLitPreferences::GetInstance().GetCameraFreeRotation());
+              m_step.m_nMode == LIT_NAVIGATION_ROTATE && !free);
         break;
     case LIT_NAVIGATION_LOOK_AROUND:
-        LookAround(m_step.m_fHorizontal * part, m_step.m_fVertical * part, true);
+        LookAround(m_step.m_fHorizontal * part, m_step.m_fVertical * part, !free);
         break;
     default:
         StopInertia();

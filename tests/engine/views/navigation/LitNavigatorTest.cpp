@@ -632,6 +632,30 @@ TEST_F(LitNavigatorTest, AThrownViewComesToRest) {
     }
 }
 
+TEST_F(LitNavigatorTest, AThrownViewThatTurnsFreelyGoesOnAsItWasDragged) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.SetCameraInertia(true);
+    preferences.SetCameraFreeRotation(true);
+    const auto restore = qScopeGuard([&] {
+        preferences.SetCameraInertia(false);
+        preferences.SetCameraFreeRotation(false);
+    });
+    GetManager().SetCameraSmoothTime(std::numeric_limits<std::uint32_t>::max());
+    GetNavigator().Roll(1);
+    const sglVec3f up = GetCamera().GetFrame().GetYAxis();
+    for (const std::int32_t mode : {LIT_NAVIGATION_ROTATE, LIT_NAVIGATION_LOOK_AROUND}) {
+        GetNavigator().SetMode(mode);
+        m_viewport->OnLButtonDown(Mouse(100, 50, Qt::LeftButton));
+        m_viewport->OnMouseMove(Mouse(110, 50, Qt::LeftButton, 120));
+        m_viewport->OnLButtonUp(Mouse(110, 50, Qt::NoButton, 120));
+        const sglVec3f released = GetCamera().GetViewDirection(true);
+        EXPECT_TRUE(
+            waitFor([&] { return GetCamera().GetViewDirection(true).distance(released) > 0.1; }));
+        GetNavigator().CancelInteraction();
+        EXPECT_LT(GetCamera().GetFrame().GetYAxis().distance(up), 1e-3) << mode;
+    }
+}
+
 // Whatever a hand does, the picture is of the place where the camera came to rest.
 TEST_F(LitNavigatorTest, NoFrameIsMissing) {
     const bool inertia = CLitPreferences::GetInstance().GetCameraInertia();
