@@ -60,13 +60,13 @@ bool CLitDlgInput::DoDataExchange(bool save) {
         }
         return true;
     }
-    auto* const lines = FindControl<QPlainTextEdit>(*this, ID_EDIT);
+    auto* const lines = FindControl<CLitLinesEdit>(*this, ID_EDIT);
     const QString crlf = QStringLiteral("\r\n");
     if (!save)
         lines->setPlainText(m_strValue);
     else if (m_strValue.contains(crlf))
-        m_strValue = lines->toPlainText().replace(u'\n', crlf);
+        m_strValue = lines->GetText().replace(u'\n', crlf);
     else
-        m_strValue = lines->toPlainText();
+        m_strValue = lines->GetText();
     return true;
 }

@@ -1,6 +1,19 @@
 #include "gui/controls/inputs/LitLinesEdit.h"
 
+#include <QMimeData>
 #include <QMouseEvent>
+
+static QString WithLineBreaks(QString text) {
+    return text.replace(QChar::ParagraphSeparator, u'\n').replace(QChar::LineSeparator, u'\n');
+}
+
+QString CLitLinesEdit::GetText() const { return WithLineBreaks(document()->toRawText()); }
+
+QMimeData* CLitLinesEdit::createMimeDataFromSelection() const {
+    auto* const data = new QMimeData;
+    data->setText(WithLineBreaks(textCursor().selectedText()));
+    return data;
+}
 
 void CLitLinesEdit::mousePressEvent(QMouseEvent* event) {
     m_selected = textCursor();

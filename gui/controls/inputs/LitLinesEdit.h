@@ -9,7 +9,11 @@ class CLitLinesEdit : public QPlainTextEdit {
 public:
     using QPlainTextEdit::QPlainTextEdit;
 
+    /// With non-breaking spaces, which toPlainText replaces by ordinary ones.
+    QString GetText() const;
+
 protected:
+    QMimeData* createMimeDataFromSelection() const override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
 

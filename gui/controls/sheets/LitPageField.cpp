@@ -248,7 +248,7 @@ QWidget* CLitPageField::CreateLines() {
     lines->setTabChangesFocus(true);
     m_showValue = [this, lines] { lines->setPlainText(m_value.toString()); };
     QObject::connect(lines, &QPlainTextEdit::textChanged, [this, lines] {
-        OnUserChanged(lines->toPlainText().replace(u'\n', QStringLiteral("\r\n")));
+        OnUserChanged(lines->GetText().replace(u'\n', QStringLiteral("\r\n")));
     });
     return lines;
 }

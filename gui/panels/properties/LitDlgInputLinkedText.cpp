@@ -136,7 +136,7 @@ void CLitDlgInputLinkedText::Load() {
     m_bReadOnly = string && (string->GetMarks() & (LIT_PROP_READ_ONLY | LIT_PROP_DISABLED) ||
                              LitLockedProperties().Contains(m_strKey));
     m_strLoaded = string && string->IsChanged() ? string->GetValue() : QString();
-    if (m_pEdit->toPlainText() != m_strLoaded) {
+    if (m_pEdit->GetText() != m_strLoaded) {
         const QSignalBlocker quiet(m_pEdit);
         m_pEdit->setPlainText(m_strLoaded);
         m_pEdit->moveCursor(QTextCursor::End);
@@ -152,7 +152,7 @@ void CLitDlgInputLinkedText::EnableControls() {
 
 LitRef<CLitCmdChangePropertyMap> CLitDlgInputLinkedText::MakeChange() const {
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-    const QString text = m_pEdit->toPlainText();
+    const QString text = m_pEdit->GetText();
     for (const LitRef<CLitModifiable>& object : m_objects) {
         const auto value = LitMake<CLitPropString>(m_strKey);
         value->SetValue(text);
@@ -164,7 +164,7 @@ LitRef<CLitCmdChangePropertyMap> CLitDlgInputLinkedText::MakeChange() const {
 void CLitDlgInputLinkedText::Commit() {
     if (!m_typing.IsShown()) return;
     m_typing.TakeBack();
-    const QString text = m_pEdit->toPlainText();
+    const QString text = m_pEdit->GetText();
     if (std::exchange(m_strLoaded, text) == text) return;
     const LitRef<CLitCmdChangePropertyMap> change = MakeChange();
     RenameAfterText(change->GetMap());

@@ -7,9 +7,9 @@
 #include "gui/controls/frame/LitIObsUIEvent.h"
 #include "gui/panels/properties/LitPropertyPreview.h"
 
+class CLitLinesEdit;
 class QCheckBox;
 class QLabel;
-class QPlainTextEdit;
 class QPushButton;
 
 /// Edits the string of the selected texts, or the tool tip of the selected actors, and inserts
@@ -54,7 +54,7 @@ private:
     void Insert(const QString& reference);
 
     // Children.
-    QPlainTextEdit* m_pEdit = nullptr;
+    CLitLinesEdit* m_pEdit = nullptr;
     QPushButton* m_pInsert = nullptr;
     QLabel* m_pHint = nullptr;
     QCheckBox* m_pNewLine = nullptr;

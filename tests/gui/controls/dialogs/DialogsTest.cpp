@@ -1,4 +1,5 @@
 #include "gui/controls/dialogs/LitDialog.h"
+#include "gui/controls/dialogs/LitDlgInput.h"
 #include "gui/controls/dialogs/LitEnableDependencySupport.h"
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/frame/LitGUISettings.h"
@@ -96,6 +97,19 @@ TEST(LitDialogTest, return_presses_the_button_that_has_the_keyboard) {
     own.setFocus();
     pressKeys("Return");
     EXPECT_TRUE(isPressed && dialog.isVisible());
+}
+
+TEST(LitDlgInputTest, lines_keep_their_non_breaking_spaces_also_when_they_are_copied) {
+    const UserFolder user;
+    for (const auto& [keys, expected] :
+         {std::pair("Tab Return", "5\u00a0mm\r\n"),
+          {"ctrl+a ctrl+x ctrl+v ctrl+v Tab Return", "5\u00a0mm\r\n5\u00a0mm\r\n"}}) {
+        CLitDlgInput dialog;
+        dialog.SetMultiLine(true);
+        dialog.m_strValue = "5\u00a0mm\r\n";
+        useModalDialog([&] { dialog.DoModal(); }, [&](QWidget&) { pressKeys(keys); });
+        EXPECT_EQ(dialog.m_strValue.toStdString(), expected);
+    }
 }
 
 TEST(LitEnableDependencySupportTest, nested_boxes_decide_for_their_own_controls) {
