@@ -63,7 +63,10 @@ void CLitFileDialog::SetOptionsPanel(std::unique_ptr<CLitTreePropSheetCtrl> pane
 }
 
 QString CLitFileDialog::GetFolderPath() const {
-    return GetPathName().isEmpty() ? QString() : QFileInfo(GetPathName()).path();
+    const QString path = GetPathName();
+    return path.isEmpty() || m_prompt.task == platform::FileTask::ChooseFolder
+               ? path
+               : QFileInfo(path).path();
 }
 
 bool CLitFileDialog::DoModal() {

@@ -21,7 +21,7 @@ public:
     virtual bool DoModal();
 
     QString GetPathName() const { return m_answer.path(); }
-    /// Of the chosen file; empty without one.
+    /// The chosen one, or that of the chosen file; empty without one.
     QString GetFolderPath() const;
     /// From 1; while the dialog is open, that of the type shown.
     int GetFilterIndex() const { return m_answer.filterIndex; }

@@ -246,6 +246,18 @@ TEST_F(FileDialogTest, asks_before_the_completed_name_replaces_a_file) {
     EXPECT_TRUE(path.endsWith("a.b.vrk"));
 }
 
+TEST_F(FileDialogTest, a_folder_that_was_chosen_is_a_recent_one) {
+    m_user.write("deep/other", {});
+    CLitFileDialog folders({.task = platform::FileTask::ChooseFolder, .path = m_user.path({})});
+    useModalDialog([&] { folders.DoModal(); }, [](QWidget&) { typeText("deep\n"); });
+    Save([&](QWidget& dialog) {
+        const auto& recent =
+            dynamic_cast<QComboBox&>(*FindControl(dialog, CLitFileDialog::ID_RECENT_FOLDERS));
+        EXPECT_EQ(recent.itemText(0), m_user.path("deep"));
+        pressKeys("Escape");
+    });
+}
+
 TEST_F(FileDialogTest, a_recent_folder_is_entered_and_the_name_stays) {
     m_user.write("deep/other", {});
     Save([](QWidget&) { typeText("deep/a\n"); });
