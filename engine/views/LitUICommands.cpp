@@ -369,13 +369,6 @@ void CLitUICommands::PushVisibility(const LitRef<CLitCmdChangeVisibility>& comma
     if (command->ChangesAnything()) m_pCore->GetCommandManager()->PushCommand(command);
 }
 
-void CLitUICommands::ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode) {
-    if (!m_pCore || actors.empty()) return;
-    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
-    command->SetActorsVisibility(actors, mode);
-    PushVisibility(command);
-}
-
 /// With what is missing, once it comes.
 static LitRef<CLitCmdChangeVisibility> MakeShown(const CLitVornic& core,
                                                  const std::vector<CLitActor*>& actors) {
@@ -440,9 +433,14 @@ std::vector<CLitActor*> CLitUICommands::GetSelectedActors() const {
 }
 
 void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
+    if (!HasSelection()) return;
     std::vector<CLitActor*> actors = GetSelectedActors();
     if (mode != LIT_MODE_SHOWN) SpareLights(actors);
-    ChangeVisibility(actors, mode);
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    command->SetActorsVisibility(actors, mode);
+    for (CLitKAssyGroup* const group : m_pCore->GetSelectionManager()->GetSelectedGroups())
+        if (!group->IsActor()) command->SetMissingVisibility(*group, mode);
+    PushVisibility(command);
 }
 
 void CLitUICommands::IsolateSelection(bool ghost) {

@@ -150,7 +150,6 @@ private:
     CLitKSelectionManager* GetSelectionManager() const;
     /// It fades; nothing is recorded when nothing changes.
     void PushVisibility(const LitRef<CLitCmdChangeVisibility>& command);
-    void ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode);
     void ToggleCategory(const std::vector<CLitActor*>& category);
     void OnDoubleClick(CLitActor* actor, const LitMouse& mouse);
     void FacePlaneOf(const CLitActor& actor, const LitMouse& mouse);

@@ -9,6 +9,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/filters/LitFilterEvaluator.h"
 #include "engine/selection/filters/LitOperatorSet.h"
 #include "engine/selection/filters/LitPropOperator.h"
@@ -177,16 +178,24 @@ LitRef<CLitCommand> LitActorSearch::MakeSelectionChange(CLitVornic& core,
 LitRef<CLitCommand> LitActorSearch::MakeVisibilityChange(CLitVornic& core,
                                                          const Matches& matches) const {
     const std::unordered_set<CLitActor*> matched = GetMatchedActors(matches);
+    std::vector<CLitKAssyGroup*> assemblies;
+    for (const LitRef<CLitKAssyGroup>& match : matches)
+        if (!match->IsActor()) assemblies.push_back(match.get());
     const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
-    if (m_bShow)
+    if (m_bShow) {
         for (CLitActor* const actor : matched)
             command->SetActorVisibility(actor, LIT_MODE_SHOWN);
-    if (m_bGhostOthers || m_bHideOthers)
+        for (CLitKAssyGroup* const assembly : assemblies)
+            command->SetMissingVisibility(*assembly, LIT_MODE_SHOWN);
+    }
+    if (m_bGhostOthers || m_bHideOthers) {
+        const std::int32_t mode = m_bGhostOthers ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN;
         for (CLitActor* const actor :
              core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
             // What is hidden isn't to come back as a ghost.
             if (!matched.contains(actor) && (!m_bGhostOthers || actor->IsVisible()))
-                command->SetActorVisibility(actor,
-                                            m_bGhostOthers ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
+                command->SetActorVisibility(actor, mode);
+        command->SetMissingVisibility(*core.GetSceneManager()->GetAssyRoot(), mode, assemblies);
+    }
     return command->ChangesAnything() ? command : nullptr;
 }

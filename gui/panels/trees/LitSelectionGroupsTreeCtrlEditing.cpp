@@ -88,14 +88,17 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
         show && loader && loader->IsOn())
         LoadUnseen(*loader, groups);
 
+    const std::int32_t mode = show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN;
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
     std::vector<CLitActor*> actors;
     for (CLitKAssyGroup* const group : groups) {
         if (group->IsActor()) actors.push_back(group->AsActor());
         const bool standsAlone = row.GetActor() && row.GetSection() != TreeSection::ASSEMBLY;
-        if (group->HasChildren() && !standsAlone) AppendListedActors(*group, show, actors);
+        if (standsAlone) continue;
+        if (group->HasChildren()) AppendListedActors(*group, show, actors);
+        command->SetMissingVisibility(*group, mode);
     }
-    const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
-    command->SetActorsVisibility(actors, show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    command->SetActorsVisibility(actors, mode);
     if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
     m_pVornic->RedrawAll();
 }

@@ -660,10 +660,13 @@ TEST_F(LitViewTest, AnUpdatedViewHidesMissingContentThatWasHiddenWithTheRest) {
             if (!again->GetActorState(state).m_handles.empty()) return state;
         return -1;
     };
-    const auto isolate = [&](CLitModifiable* object, bool ghost) {
+    const auto select = [&](CLitModifiable* object) {
         const auto selection = LitMake<CLitSelection>();
         selection->Add(object);
         m_core->GetSelectionManager()->SetSelection(*selection);
+    };
+    const auto isolate = [&](CLitModifiable* object, bool ghost) {
+        select(object);
         commands.IsolateSelection(ghost);
     };
     commands.GoToView(0);
@@ -693,6 +696,12 @@ TEST_F(LitViewTest, AnUpdatedViewHidesMissingContentThatWasHiddenWithTheRest) {
     // What is isolated stays.
     isolate(&GetRoot(), false);
     EXPECT_EQ(getState(), LIT_MODE_SHOWN);
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN, LIT_MODE_GHOSTED}) {
+        select(&GetRoot());
+        commands.SetSelectionVisibility(mode);
+        EXPECT_EQ(getState(), mode);
+    }
+    commands.ShowAll();
 
     // The same when each updated view takes the place of the former one, also when that is shown
     // anew in between.

@@ -4,6 +4,8 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitViewManager.h"
 #include "gui/controls/frame/LitCommands.h"
 #include "gui/controls/lists/LitListBox.h"
 #include "gui/panels/dialogs/LitActorSearch.h"
@@ -156,6 +158,19 @@ TEST_F(LitActorSearchTest, hiding_spares_the_matches_and_is_one_step) {
     History().Undo();
     EXPECT_EQ(Below("Root"), before);
     EXPECT_FALSE(History().CanUndo());
+}
+
+TEST_F(LitActorSearchTest, what_is_missing_is_hidden_with_the_others_and_shown_with_its_assembly) {
+    const auto missing = LitMake<CLitKAssyGroup>(m_core.get());
+    missing->SetName("Missing");
+    missing->SetInstance("gone.vrkXml", {}, false, true);
+    Node("Drive").AddChild(missing.get());
+    m_search.m_bHideOthers = true;
+    for (const auto& [text, mode] :
+         {std::pair("Part", LIT_MODE_HIDDEN), {"Drive", LIT_MODE_SHOWN}}) {
+        ASSERT_TRUE(Search(text, Way::ALL));
+        EXPECT_EQ(m_core->GetViewManager()->m_missingContent[missing->GetIdent()], mode) << text;
+    }
 }
 
 TEST_F(LitActorSearchTest, ghosting_leaves_hidden_parts_hidden) {

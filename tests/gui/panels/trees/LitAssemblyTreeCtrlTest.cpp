@@ -13,6 +13,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitCADView.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropString.h"
@@ -372,6 +373,17 @@ TEST_F(LitAssemblyTreeCtrlTest, check_boxes_hide_and_show_in_one_step_each) {
     EXPECT_EQ(Below("Selection sets"), "Some*-(Lid*- Tooth*-)");
     Press(Qt::Key_Space);
     EXPECT_EQ(Below("Selection sets"), "Some*(Lid* Tooth*)");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, what_is_missing_is_hidden_and_shown_with_its_assembly) {
+    const auto missing = LitMake<CLitKAssyGroup>(m_core.get());
+    missing->SetName("Missing");
+    missing->SetInstance("gone.vrkXml", {}, false, true);
+    Node("Drive").AddChild(missing.get());
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
+        Click(Find("Drive"), {}, Part::CHECK_BOX);
+        EXPECT_EQ(m_core->GetViewManager()->m_missingContent[missing->GetIdent()], mode);
+    }
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, lights_shine_on_when_the_assembly_around_them_is_hidden) {
