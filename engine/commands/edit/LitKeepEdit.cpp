@@ -258,25 +258,24 @@ private:
         const std::int32_t count = track ? track->GetKeyCount() : 0;
         std::vector<std::pair<std::int32_t, std::int32_t>> changes;
         if (count > 0) track->AppendChanges(changes);
-        if (isAnimationMode) {
-            m_present->SetProperty(&object, &value);
-            const auto now = std::int32_t(m_keyframer.GetTime());
-            if (count == 0) {
-                const std::int32_t start =
-                    std::max(beginning, FindStartOfChange(object, value).value_or(0));
-                const CLitProperty* const rest = object.GetNeutralProperty(value.GetNameID());
-                if (rest && 0 < start && start < now) SetKeyAt(start, object, *rest);
-                return now <= beginning;
-            }
-            KeepOtherSteps(object, value, *track, changes);
-            return changes.empty() && count == 1 && track->GetFirstKeyTime() == now;
+        if (!isAnimationMode && changes.empty()) {
+            m_atStart->SetProperty(&object, &value);
+            if (count > 0)
+                for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                    SetKeyAt(time, object, value);
+            return true;
         }
-        (changes.empty() ? m_atStart : m_present)->SetProperty(&object, &value);
-        if (!changes.empty()) return false;
-        if (count > 0)
-            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-                SetKeyAt(time, object, value);
-        return true;
+        m_present->SetProperty(&object, &value);
+        const auto now = std::int32_t(m_keyframer.GetTime());
+        if (count == 0) {
+            const std::int32_t start =
+                std::max(beginning, FindStartOfChange(object, value).value_or(0));
+            const CLitProperty* const rest = object.GetNeutralProperty(value.GetNameID());
+            if (rest && 0 < start && start < now) SetKeyAt(start, object, *rest);
+            return now <= beginning;
+        }
+        KeepOtherSteps(object, value, *track, changes);
+        return changes.empty() && count == 1 && track->GetFirstKeyTime() == now;
     }
 
     /// Markers begin the steps of an animation. What is changed in one doesn't change little by

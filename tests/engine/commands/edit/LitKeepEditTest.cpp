@@ -502,6 +502,15 @@ TEST_F(LitKeepEditTest, WhatIsMadeSeeThroughInAStepIsSoUntilItChangesAgain) {
     for (int i = 0; i < 5; ++i)
         m_document.Undo();
     EXPECT_EQ(getOpacity(), edits[0].m_expected);
+
+    // Also while no view, or one of the camera alone, is shown.
+    m_document.Redo();
+    m_document.Redo();
+    keyframer.SetTimePos(100, nullptr, true);
+    GetCore().SetMode(LitVornicMode::LIT_VIEW_MODE);
+    m_document.Change(*m_document.m_bolt, Make<CLitPropUChar>(u"Actor.Alpha", std::uint8_t(20)));
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_EQ(getOpacity(), "255 255 40 40 20 20 255 255");
 }
 
 TEST_F(LitKeepEditTest, APartWithASmoothPathRestsWhereItWasCorrectedUntilItsNextStep) {
