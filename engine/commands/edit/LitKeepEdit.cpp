@@ -291,9 +291,9 @@ private:
         const bool isLed = group ? group->IsCameraActor() : !LitIsLook(changed, change);
         if (markers.empty() || isLed) return {};
         const auto now = std::int32_t(m_keyframer.GetTime());
-        const auto next =
-            isPart && LitIsPlace(change) ? markers.lower_bound(now) : markers.upper_bound(now);
-        return next == markers.begin() ? 0 : std::min(std::prev(next)->first, now - 1);
+        if (!isPart || !LitIsPlace(change)) return now - 1;
+        const auto next = markers.lower_bound(now);
+        return next == markers.begin() ? 0 : std::prev(next)->first;
     }
 
     /// It stays as it was in the steps before, and as it is made now until it changes again.

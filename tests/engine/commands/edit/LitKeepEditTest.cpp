@@ -479,7 +479,7 @@ TEST_F(LitKeepEditTest, WhatIsMadeSeeThroughInAStepIsSoUntilItChangesAgain) {
         keyframer.AddMarker(LitMake<CLitMarker>(time, "Step"));
     const auto getOpacity = [&] {
         QStringList numbers;
-        for (const float time : {0, 30, 50, 80, 100, 130, 150, 180}) {
+        for (const float time : {0, 30, 50, 80, 100, 130, 150, 170, 180}) {
             keyframer.SetTimePos(time, nullptr, true);
             numbers << QString::number(m_document.m_bolt->GetAlpha());
         }
@@ -490,9 +490,9 @@ TEST_F(LitKeepEditTest, WhatIsMadeSeeThroughInAStepIsSoUntilItChangesAgain) {
         std::uint8_t m_nAlpha;
         const char* m_expected;
     } edits[] = {
-        {100, 90, "255 255 255 255 90 90 90 90"},  {50, 40, "255 255 40 40 90 90 90 90"},
-        {150, 255, "255 255 40 40 90 90 255 255"}, {0, 70, "70 70 40 40 90 90 255 255"},
-        {100, 20, "70 70 40 40 20 20 255 255"},    {180, 60, "70 70 40 40 20 20 255 60"},
+        {100, 90, "255 255 255 255 90 90 90 90 90"},   {50, 40, "255 255 40 40 90 90 90 90 90"},
+        {150, 255, "255 255 40 40 90 90 255 255 255"}, {0, 70, "70 70 40 40 90 90 255 255 255"},
+        {100, 20, "70 70 40 40 20 20 255 255 255"},    {180, 60, "70 70 40 40 20 20 255 255 60"},
     };
     for (const auto& [time, alpha, expected] : edits) {
         keyframer.SetTimePos(time, nullptr, true);
@@ -510,7 +510,7 @@ TEST_F(LitKeepEditTest, WhatIsMadeSeeThroughInAStepIsSoUntilItChangesAgain) {
     GetCore().SetMode(LitVornicMode::LIT_VIEW_MODE);
     m_document.Change(*m_document.m_bolt, Make<CLitPropUChar>(u"Actor.Alpha", std::uint8_t(20)));
     GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    EXPECT_EQ(getOpacity(), "255 255 40 40 20 20 255 255");
+    EXPECT_EQ(getOpacity(), "255 255 40 40 20 20 255 255 255");
 }
 
 TEST_F(LitKeepEditTest, APartWithASmoothPathRestsWhereItWasCorrectedUntilItsNextStep) {
