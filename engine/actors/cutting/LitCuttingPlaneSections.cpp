@@ -59,7 +59,6 @@ std::vector<CLitActor*> CLitCuttingPlane::ChooseActors() const {
 }
 
 void CLitCuttingPlane::ApplyPendingChanges() {
-    if (GetOwnMarks() & LIT_NODE_APPEARANCE) RefreshEffectiveAlpha();
     CLitActor::ApplyPendingChanges();
     CLitDrawCuttingPlane* const drawable = GetDrawable();
     if (!drawable) return;

@@ -9,6 +9,7 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/passes/overlays/LitOverlayPainter.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewportPropSet.h"
@@ -116,7 +117,7 @@ void CLitActorCompositeColored::SetColor(CLitPropColor* property) {
 
 void CLitActorCompositeColored::SetAlpha(CLitPropUChar* property) {
     if (!property) return;
-    SetOwnAlpha(property->GetValue());
+    LitStoreAlpha(*this, property->GetValue());
     CLitColor color = GetColor();
     color.m_nAlpha = property->GetValue();
     Paint(color);

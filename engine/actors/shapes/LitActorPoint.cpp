@@ -9,6 +9,7 @@
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/paper/LitPaperOutputManager.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/group/LitNamesakes.h"
 #include "Fennix/forms/LitXml.h"
@@ -155,7 +156,9 @@ void CLitActorPoint::SetColor(CLitPropColor* property) {
 }
 
 void CLitActorPoint::SetAlpha(CLitPropUChar* property) {
-    if (property && GetDrawPoint()) GetDrawPoint()->m_color.m_nAlpha = property->GetValue();
+    if (!property || !GetDrawPoint()) return;
+    GetDrawPoint()->m_color.m_nAlpha = property->GetValue();
+    LitStoreAlpha(*this, property->GetValue());
 }
 
 LitRef<CLitIModifier> CLitActorPoint::MakeColorModifier() {

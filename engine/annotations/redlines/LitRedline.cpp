@@ -7,6 +7,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
@@ -177,10 +178,7 @@ void CLitRedline::SetAlpha(CLitPropUChar* property) {
     if (!property) return;
     if (GetVisibilityMode() != LIT_GHOSTLY)
         SetMarkColor(CLitColor(GetMarkColor().GetColorRef(), property->GetValue()));
-    SetOwnAlpha(property->GetValue());
-    // What has no opacity has no bound.
-    if ((GetEffectiveAlpha() == 0) != (property->GetValue() == 0)) SetDirty(LIT_NODE_APPEARANCE);
-    SetEffectiveAlpha(property->GetValue());
+    LitStoreAlpha(*this, property->GetValue());
 }
 
 float CLitRedline::GetLineWidth() const {

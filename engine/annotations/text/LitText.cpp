@@ -8,6 +8,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/render/images/LitTexture.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/tree/LitUntold.h"
@@ -190,10 +191,7 @@ void CLitText::SetColor(CLitPropColor* property) {
 void CLitText::SetAlpha(CLitPropUChar* property) {
     CLitDrawText* const label = GetDrawText();
     if (!label || !property) return;
-    SetOwnAlpha(property->GetValue());
-    // What has no opacity has no bound.
-    if ((GetEffectiveAlpha() == 0) != (property->GetValue() == 0)) SetDirty(LIT_NODE_APPEARANCE);
-    SetEffectiveAlpha(property->GetValue());
+    LitStoreAlpha(*this, property->GetValue());
     if (GetVisibilityMode() != LIT_GHOSTLY) label->SetTextAlpha(property->GetValue());
 }
 

@@ -7,6 +7,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/measurements/base/LitQuotation.h"
 #include "engine/measurements/distances/LitDrawActorBBox.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -91,10 +92,7 @@ CLitMaterial& CLitActorBBox::GetMaterial(CLitMaterial& material, bool) const {
 void CLitActorBBox::SetAlpha(CLitPropUChar* property) {
     if (!property) return;
     const std::uint8_t alpha = property->GetValue();
-    SetOwnAlpha(alpha);
-    // What has no opacity has no bound.
-    if ((GetEffectiveAlpha() == 0) != (alpha == 0)) SetDirty(LIT_NODE_APPEARANCE);
-    SetEffectiveAlpha(alpha);
+    LitStoreAlpha(*this, alpha);
     if (GetDrawable()) GetDrawable()->m_nOpacity = alpha;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorExtras.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/actor/LitIllustration.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -153,18 +154,12 @@ void CLitActor::SetColor(CLitPropColor* property) {
 
 void CLitActor::SetAlpha(CLitPropUChar* property) {
     if (!property) return;
-    std::uint8_t alpha = property->GetValue();
-    SetOwnAlpha(alpha);
-    if (m_bAlphaFromParent) {
-        RefreshEffectiveAlpha();
-        alpha = GetShownAlpha();
-    }
+    LitStoreAlpha(*this, property->GetValue());
+    const std::uint8_t alpha = m_bAlphaFromParent ? GetShownAlpha() : property->GetValue();
     // Shown when it becomes an ordinary object again.
     if (GetVisibilityMode() == LIT_GHOSTLY) return;
     CLitMaterial material;
     GetMaterial(material);
-    // What has no opacity has no bound and no section.
-    if ((alpha == 0) != (material.m_diffuse.m_nAlpha == 0)) SetDirty(LIT_NODE_APPEARANCE);
     material.m_diffuse.m_nAlpha = alpha;
     UpdateRenderStates(material);
 }

@@ -296,10 +296,18 @@ CLitColor LitGetSeenColor(const CLitKAssyGroup& object) {
 
 std::uint8_t LitGetSeenAlpha(const CLitKAssyGroup& object) {
     const int own = object.GetAlpha(), above = object.GetParentAlpha();
-    if (above == 255) return object.GetAlpha();
+    if (above == 255 || !LitTakesLook(object)) return object.GetAlpha();
     const std::uint8_t seen((own * above + 127) / 255);
     const double share = object.GetGiven(LitLook::OPACITY);
     return share == 0 ? seen : Mix(seen, own * GetFading(object, false), share);
+}
+
+void LitStoreAlpha(CLitKAssyGroup& object, std::uint8_t alpha) {
+    const bool wasSeen = object.GetEffectiveAlpha() != 0;
+    object.SetOwnAlpha(alpha);
+    object.SetEffectiveAlpha(LitGetSeenAlpha(object));
+    // What has no opacity has no bound and no section.
+    if (wasSeen != (object.GetEffectiveAlpha() != 0)) object.SetDirty(LIT_NODE_APPEARANCE);
 }
 
 LitRef<CLitProperty> LitToSeenLook(const CLitModifiable& object,

@@ -58,4 +58,7 @@ std::uint8_t LitGetSeenAlpha(const CLitKAssyGroup& object);
 /// group had been faded. The given one where both are the same.
 LitRef<CLitProperty> LitToSeenLook(const CLitModifiable& object, const LitRef<CLitProperty>& value);
 /// @}
+
+/// Gives the object an opacity of its own; what is seen of it follows at once.
+void LitStoreAlpha(CLitKAssyGroup& object, std::uint8_t alpha);
 /// @}

@@ -1,10 +1,15 @@
 #include "engine/actors/pmi/LitActorCompositeKinds.h"
 #include "engine/actors/pmi/LitDrawText3DTexture.h"
+#include "engine/actors/shapes/LitActorPoint.h"
+#include "engine/actors/shapes/LitDrawPoint.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/annotations/curves/LitActorCurvePolyline.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
 #include "engine/paper/images/LitDropFile.h"
+#include "engine/paper/panels/LitPanel.h"
 #include "engine/paper/text/LitText2d.h"
 #include "engine/paper/vectorimage/LitVectorImage.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -37,6 +42,7 @@
 
 #include <functional>
 #include <limits>
+#include <typeinfo>
 
 namespace {
 
@@ -551,6 +557,28 @@ TEST_F(LitCopyPasteTest, WhatHasBeenHiddenSinceIsCutAndDeletedOnlyWhereItIsListe
     EXPECT_EQ(GetXml(), "earlier");
     EXPECT_TRUE(GetSelections().CutWithHidden());
     EXPECT_FALSE(label->GetParent());
+}
+
+TEST_F(LitCopyPasteTest, DeleteSparesWhatTheAnimationHasFadedOut) {
+    const auto plate = AddMesh("Plate", 0, 0);
+    const auto label = AddSelectedLabel(nullptr);
+    const auto picture = AddImage({10, 10, 64, 32});
+    const auto panel = AddWidget<CLitPanel, CLitDrawPanel>();
+    const auto curve = AddWidget<CLitActorCurvePolyline, CLitDrawPolyline>();
+    const auto note = AddWidget<CLitActorCompositePmi, CLitDrawText3DTexture>();
+    const auto point = AddWidget<CLitActorPoint, CLitDrawPoint>();
+    const LitActorList marks{label.get(), picture.get(), panel.get(),
+                             curve.get(), note.get(),    point.get()};
+    for (const bool isSeen : {false, true}) {
+        for (CLitActor* const mark : marks)
+            Set<CLitPropUChar>(*mark, u"Actor.Alpha", isSeen ? 255 : 0);
+        Look();
+        GetSelections().SelectAll();
+        Type(Qt::Key_Delete);
+        EXPECT_FALSE(plate->GetParent());
+        for (CLitActor* const mark : marks)
+            EXPECT_EQ(mark->GetParent() != nullptr, !isSeen) << typeid(*mark).name();
+    }
 }
 
 TEST_F(LitCopyPasteTest, ACutThatRunsOutOfMemoryIsReportedAndLosesNothing) {
