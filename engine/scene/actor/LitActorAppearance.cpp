@@ -89,10 +89,14 @@ std::size_t CountColors(const sglGeoSet& set, sglBinding binding) {
 
 bool IsBlack(const CLitColor& color) { return color.GetColorRef() == 0; }
 
-// Emission is found by a division, and so comes back a little different.
+// It is found by a division, and so comes back a little different.
+bool HasSameEmission(const CLitMaterial& a, const CLitMaterial& b) {
+    return std::abs(a.m_fEmission - b.m_fEmission) < 1e-4f;
+}
+
 bool HasSameFinish(const CLitMaterial& a, const CLitMaterial& b) {
     return a.m_diffuse.m_nAlpha == b.m_diffuse.m_nAlpha && a.m_fShininess == b.m_fShininess &&
-           std::abs(a.m_fEmission - b.m_fEmission) < 1e-4f;
+           HasSameEmission(a, b);
 }
 
 CLitMaterial GetLook(const sglMaterial* material) {
@@ -156,6 +160,12 @@ private:
 // From 0 to 1, besides what the own colour has.
 float GetFading(const CLitMaterial& look, const CLitColor& own) {
     return own.m_nAlpha ? std::min(1.0f, float(look.m_diffuse.m_nAlpha) / own.m_nAlpha) : 1;
+}
+
+// An opacity that changes by the same share as another one has from its own to its present value.
+std::uint8_t ChangeAlike(int alpha, int own, int present) {
+    if (own == present) return std::uint8_t(alpha);
+    return std::uint8_t(own ? std::min((alpha * present + own / 2) / own, 255) : present);
 }
 
 // Of an outline behind an object of this opacity.
@@ -428,10 +438,12 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
     const auto findOwn = [&](const sglRef<sglDrawable>& drawable) {
         return m_ownMaterials ? m_ownMaterials->Find(drawable.get()) : nullptr;
     };
-    // The actor's values are those of its first drawable.
+    // The actor's values are those of its first drawable. Unless painted, the others fade with it,
+    // a pane as much as its frame, and keep what they have in place of its unchanged values.
     const OwnMaterials::Entry* const first = findOwn(m_drawables.front());
-    const bool asItCame = first && HasSameFinish(GetLook(first->m_material.get()), material) &&
-                          (!painted || first->m_color.IsEqualRGB(material.m_diffuse));
+    const CLitMaterial firstLook = GetLook(first ? first->m_material.get() : nullptr);
+    const bool keepsOwn = first && (!painted || first->m_color.IsEqualRGB(material.m_diffuse));
+    const bool isGhost = GetVisibilityMode() == LIT_GHOSTLY;
 
     const std::int32_t effect = GetEnvEffect();
     const bool transparent = ForcesTransparency() || effect == LIT_ENV_GLASS ||
@@ -442,11 +454,14 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
         CLitMaterial look = material;
         if (!painted && ownColor.m_bDefined)
             look.m_diffuse.SetColorRef((pale ? LitGetPaleColor(ownColor) : ownColor).GetColorRef());
-        if (asItCame && own && ownColor.m_bDefined) look.m_diffuse.m_nAlpha = ownColor.m_nAlpha;
-        if (asItCame && own && own->m_material) {
+        if (keepsOwn && !isGhost && own && ownColor.m_bDefined)
+            look.m_diffuse.m_nAlpha = ChangeAlike(ownColor.m_nAlpha, first->m_color.m_nAlpha,
+                                                  material.m_diffuse.m_nAlpha);
+        if (keepsOwn && own && own->m_material) {
             const CLitMaterial finish(*own->m_material);
-            look.m_fShininess = finish.m_fShininess;
-            look.m_fEmission = finish.m_fEmission;
+            if (material.m_fShininess == firstLook.m_fShininess)
+                look.m_fShininess = finish.m_fShininess;
+            if (HasSameEmission(material, firstLook)) look.m_fEmission = finish.m_fEmission;
         }
         sglGeoSet* const lines = AsLines(drawable);
         if (lines && (painted || !ownColor.m_bDefined))

@@ -5,12 +5,14 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/Xml.h"
 #include "sgl/geosets/sglPointSet.h"
@@ -404,6 +406,34 @@ TEST_F(LitActorColorTest, OpacitiesMultiplyDownTheTree) {
     SetAlpha(*part, 255);
     GetRoot().PublishChanges();
     EXPECT_FALSE(IsTransparent(*part));
+}
+
+TEST_F(LitActorColorTest, APaneFadesWithItsFrameAndKeepsItsShine) {
+    const auto frame = MakeTriangle(), pane = MakeTriangle(1, 0.5f, 0.25f);
+    FindMaterial(*frame)->setShininess(30, GL_FRONT_AND_BACK);
+    FindMaterial(*pane)->setShininess(90, GL_FRONT_AND_BACK);
+    const auto part = MakePart<CLitActorMesh>(MakeGeode({frame, pane}));
+    GetRoot().PublishChanges();
+    const auto expect = [&](float frameAlpha, float paneAlpha, float paneShininess) {
+        EXPECT_NEAR(FindMaterial(*frame)->getAlpha(), frameAlpha, 0.01f);
+        EXPECT_NEAR(FindMaterial(*pane)->getAlpha(), paneAlpha, 0.01f);
+        EXPECT_FLOAT_EQ(FindMaterial(*pane)->getShininess(), paneShininess);
+    };
+    for (const int alpha : {255, 254, 128, 0, 255}) {
+        SCOPED_TRACE(alpha);
+        SetAlpha(*part, std::uint8_t(alpha));
+        expect(float(alpha) / 255, float(alpha) / 255 / 4, 90);
+    }
+    for (const float shininess : {31.0f, 30.0f}) {
+        part->SetShininess(
+            MakeProperty<CLitPropNumerical<float>>(u"Actor.Shininess", shininess).get());
+        expect(1, 0.25f, shininess == 30 ? 90 : shininess);
+    }
+    part->SetVisibilityMode(LIT_GHOSTLY);
+    CLitMaterial ghost;
+    part->GetMaterial(ghost).m_diffuse.m_nAlpha = 51;
+    part->UpdateRenderStates(ghost);
+    expect(0.2f, 0.2f, 90);
 }
 
 TEST_F(LitActorColorTest, HiddenPartsAndGhostsTakeColoursButGhostsStayFaint) {
