@@ -551,8 +551,9 @@ void CLitActor::ApplyPendingChanges() {
     if (marks & LIT_NODE_LOCATION) {
         if (GetPath()) FollowAttachedAnchors();
         UpdateGeodeTransform();
-        UpdateFrontFace();
     }
+    // Geometry may have come since the last move.
+    UpdateFrontFace();
     if ((marks & LIT_NODE_APPEARANCE) && GetVisibilityMode() != LIT_GHOSTLY && !IsSpecialActor())
         ApplyInheritedColor();
     InvalidateBound();

@@ -482,6 +482,11 @@ TEST_F(LitActorColorTest, AMirroredPartTurnsItsFaces) {
     part->SetLocalFrame(mirrored);
     GetRoot().PublishChanges();
     EXPECT_TRUE(isTurned());
+    part->SetGeode(nullptr);
+    GetRoot().PublishChanges();
+    part->SetGeode(MakeGeode({MakeTriangle()}).get());
+    GetRoot().PublishChanges();
+    EXPECT_TRUE(isTurned()) << "its geometry has come late";
     part->SetLocalFrame({});
     GetRoot().PublishChanges();
     EXPECT_FALSE(isTurned());
