@@ -82,9 +82,14 @@ void CLitKSelectionManager::OnMouseMove(const LitMouse& mouse) {
     if (!viewport) return;
     const InputScope input(*this, mouse.m_keys);
     LitInteraction& state = *m_interaction;
-    state.m_lastPoint = mouse.m_point;
-    // The release may have gone to another window.
-    if (state.m_bRubberBandArmed && !(mouse.m_buttons & Qt::LeftButton)) CancelInteraction();
+    const QPoint lastPoint = std::exchange(state.m_lastPoint, mouse.m_point);
+    // The release may have gone to another window: what was dragged stays where it was then.
+    if (state.m_bPressed && !(mouse.m_buttons & Qt::LeftButton)) {
+        if (state.m_bRubberBandArmed || IsClick(lastPoint))
+            CancelInteraction();
+        else
+            OnLButtonUp({lastPoint, mouse.m_buttons, mouse.m_keys, mouse.m_nTime});
+    }
 
     if (const auto stroke = state.m_stroke) {
         if (mouse.m_buttons & Qt::LeftButton)

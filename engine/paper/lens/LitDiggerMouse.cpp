@@ -143,6 +143,8 @@ bool CLitDigger::OnLButtonDown(const LitMouse& mouse) {
 
 bool CLitDigger::OnMouseMove(const LitMouse& mouse) {
     if (!IsReady()) return false;
+    // The release may have gone to another window. A new lens follows the pointer without a press.
+    if (!(mouse.m_buttons & Qt::LeftButton) && std::exchange(m_pPressed, nullptr)) CommitDrag();
     if (!IsDragging()) {
         const CLitDigWidget* const widget = HitWidget(mouse.m_point);
         if (std::exchange(m_pHovered, widget) != widget) Repaint();

@@ -86,6 +86,26 @@ TEST_F(LitDraggingTest, AnInterruptedDragLeavesNoTrace) {
     }
 }
 
+TEST_F(LitDraggingTest, WhatIsDraggedStaysWhenTheReleaseGoesToAnotherWindow) {
+    const auto note = AddPlate<PlainNote>(0, 0);
+    Show();
+    Press(Pixel(0, 0));
+    MoveTo(Pixel(0.5, 0.2));
+    for (const double x : {-1.0, 1.5}) {
+        m_viewport->OnMouseMove({Pixel(x, -0.6), Qt::NoButton, {}});
+        EXPECT_TRUE(IsAt(*note, {0.5f, 0.2f, 0}));
+    }
+    EXPECT_FALSE(GetSelections().IsInteracting());
+    GetHistory().Undo();
+    EXPECT_TRUE(IsAt(*note, {}));
+
+    // Nobody has meant to drag it yet.
+    m_viewport->RedrawNow();
+    Press(Pixel(0, 0));
+    m_viewport->OnMouseMove({Pixel(-1, 0.6), Qt::NoButton, {}});
+    EXPECT_TRUE(IsAt(*note, {}));
+}
+
 TEST_F(LitDraggingTest, ADragGoesOnBesideWhatAScriptDoesByItself) {
     const auto note = AddPlate<PlainNote>(0, 0);
     const auto part = AddPlate(-1, 0);

@@ -106,6 +106,17 @@ protected:
     LitRef<CLitActorMesh> m_outer, m_inner, m_beside;
 };
 
+TEST_P(LensTest, ItStaysWhenTheReleaseOfADragGoesToAnotherWindow) {
+    Open(LIT_BUTTON_ZOOM);
+    const QPoint rim = GetRim(90);
+    Press(rim);
+    MoveTo(rim + QPoint(30, 0));
+    m_viewport->OnMouseMove({rim + QPoint(90, 0), Qt::NoButton, {}});
+    EXPECT_EQ(GetRim(90), rim + QPoint(30, 0));
+    GetHistory().Undo();
+    EXPECT_EQ(GetRim(90), rim);
+}
+
 TEST_P(LensTest, WhatAToolMakesInTheLensIsAsLargeThereAsItsPreview) {
     Open(LIT_BUTTON_ZOOM);
     CLitUIQueryCommands(m_viewport.get(), m_core.get()).StartTool(LitMake<CLitQueryRLCircle>());
