@@ -34,30 +34,30 @@ QString MakeKey(const QString& name) {
     return key;
 }
 
-QString GetTypeName(std::int32_t type) {
-    switch (type) {
-    case CustomProperty::Number:
-        // Part numbers have more digits than a float keeps.
-        return QStringLiteral("Double");
-    case CustomProperty::YesOrNo:
-        return QStringLiteral("Bool");
-    case CustomProperty::Date:
-        return QStringLiteral("Time");
-    default:
-        return QStringLiteral("String");
-    }
-}
-
 // As programs or people write it, who may add a unit: "2.5 kg". Other digits behind it mean that it
 // is something else, such as "3/4".
 std::optional<double> ReadNumber(const QString& text) {
     static const QRegularExpression form(
-        QStringLiteral("^\\s*([-+]?[\\d.,]*\\d(?:[eE][-+]?\\d+)?)\\D*$"));
-    const QString number = form.match(text).captured(1);
+        QStringLiteral("^\\s*([-+]?[\\d.,\\s]*\\d(?:[eE][-+]?\\d+)?)\\D*$"),
+        QRegularExpression::UseUnicodePropertiesOption);
+    const QString number = form.match(text).captured(1).simplified();
     bool isRead = false;
     double value = number.toDouble(&isRead);
     if (!isRead) value = QLocale().toDouble(number, &isRead);
     return isRead ? std::optional(value) : std::nullopt;
+}
+
+QDate ReadDate(const QString& text) { return ReadWrittenDate(text, QLocale()).date(); }
+
+// What its own type can't hold, such as "7.85 g/cm3" for a number, is kept as it was written.
+QString GetTypeName(std::int32_t type, const QString& value) {
+    const bool isEmpty = value.trimmed().isEmpty();
+    // Part numbers have more digits than a float keeps.
+    if (type == CustomProperty::Number && (isEmpty || ReadNumber(value)))
+        return QStringLiteral("Double");
+    if (type == CustomProperty::Date && (isEmpty || ReadDate(value).isValid()))
+        return QStringLiteral("Time");
+    return type == CustomProperty::YesOrNo ? QStringLiteral("Bool") : QStringLiteral("String");
 }
 
 // False for a text that has no such value, and for types that aren't custom properties'.
@@ -71,7 +71,7 @@ bool SetValue(CLitProperty& property, const QString& text) {
     } else if (auto* const flag = dynamic_cast<CLitProp<bool>*>(&property)) {
         flag->SetValue(text.compare(u"yes", Qt::CaseInsensitive) == 0);
     } else if (auto* const time = dynamic_cast<CLitProp<QDateTime>*>(&property)) {
-        const QDate date = ReadWrittenDate(text, QLocale()).date();
+        const QDate date = ReadDate(text);
         time->SetValue(date.startOfDay());
         return date.isValid();
     } else {
@@ -159,7 +159,7 @@ void CLitBkToVrk::AddCustomProperties(const Document& document, const QString& c
 
 void CLitBkToVrk::AddMetaProperty(const QString& key, const QString& label, std::int32_t type,
                                   const QString& value, CLitKAssyGroup& node) {
-    m_metaValues.push_back({key, label, GetTypeName(type), value, &node});
+    m_metaValues.push_back({key, label, GetTypeName(type, value), value, &node});
 }
 
 void CLitBkToVrk::CreateMetaProperties() {
@@ -172,7 +172,7 @@ void CLitBkToVrk::CreateMetaProperties() {
     for (const MetaValue& value : values) {
         if (value.m_value.isEmpty()) continue;
         QString& type = types.try_emplace(value.m_key, value.m_type).first->second;
-        if (type != value.m_type) type = GetTypeName(CustomProperty::Text);
+        if (type != value.m_type) type = QStringLiteral("String");
     }
     for (const auto& [key, label, ownType, value, node] : values) {
         LitRef<CLitMetaPropertyDef> definition = manager->FindDefinition(key);

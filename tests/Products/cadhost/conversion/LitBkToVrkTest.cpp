@@ -299,9 +299,9 @@ TEST_F(LitBkToVrkTest, CustomPropertiesCome) {
         EXPECT_EQ(GetValue(*cap, u"Meta.Part0020No."), u"7");
         EXPECT_EQ(GetValue(*cap, u"Meta.Part0020No._cfg"), u"8");
         // Older programs answer the formula.
-        EXPECT_EQ(GetValue(*cap, u"Meta.Weight"), QString(revision == 18 ? "2.5" : "(none)"));
+        EXPECT_EQ(GetValue(*cap, u"Meta.Weight"), QString(revision == 18 ? "2.5" : "\"Mass@Cap\""));
         EXPECT_EQ(GetValue(*cap, u"Meta.Bought"), u"yes");
-        EXPECT_EQ(GetValue(*cap, u"Meta.Checked"), u"(none)");
+        EXPECT_EQ(GetValue(*cap, u"Meta.Checked"), u"no date");
         EXPECT_EQ(GetValue(*cap, u"Meta.BKConfig"), u"Long");
         EXPECT_EQ(GetValue(*cap, u"Meta.BKComponentName"), u"Cap");
         EXPECT_EQ(GetValue(*cap, u"Meta.BKInstanceName"), u"Cap-2");
@@ -321,8 +321,11 @@ TEST_F(LitBkToVrkTest, NumbersAndDatesAreReadAsPeopleWriteThem) {
     } cases[] = {{QLocale::English, CustomProperty::Number, "2.5 kg", "2.5"},
                  {QLocale::English, CustomProperty::Number, " -1,250.5", "-1250.5"},
                  {QLocale::English, CustomProperty::Number, "100234567", "100234567"},
-                 {QLocale::English, CustomProperty::Number, "3/4", "(none)"},
-                 {QLocale::English, CustomProperty::Number, "to be weighed", "(none)"},
+                 {QLocale::English, CustomProperty::Number, "3/4", "3/4"},
+                 {QLocale::English, CustomProperty::Number, "7.85 g/cm3", "7.85 g/cm3"},
+                 {QLocale::English, CustomProperty::Number, "to be weighed", "to be weighed"},
+                 {QLocale::French, CustomProperty::Number, "1 250,5", "1250.5"},
+                 {QLocale::French, CustomProperty::Number, "1\u00A0250,5 kg", "1250.5"},
                  {QLocale::German, CustomProperty::Number, "2,5 kg", "2.5"},
                  {QLocale::German, CustomProperty::Number, "2.5", "2.5"},
                  {QLocale::English, CustomProperty::Date, "9/19/12", "2012-09-19"},
@@ -368,7 +371,7 @@ TEST_F(LitBkToVrkTest, PropertiesThatArentOfOneTypeInAllPartsAreKeptAsWritten) {
     // A template's empty text doesn't make texts of numbers.
     set(first, CustomProperty::Text, {});
     set(second, CustomProperty::Number, "2.50");
-    set(third, CustomProperty::Number, "3");
+    set(third, CustomProperty::Number, " ");
     ASSERT_TRUE(Convert(m_model));
     ASSERT_TRUE(Find({"First-1"}) && Find({"Second-1"}));
     EXPECT_EQ(GetValue(*Find({"First-1"}), u"Meta.Value"), u"(none)");
