@@ -15,6 +15,7 @@
 #include "sgl/geosets/sglTriangleSet.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglGroup.h"
+#include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglMaterial.h"
 
 #include <algorithm>
@@ -160,12 +161,16 @@ private:
 /// The geometry below a node as copies in world coordinates.
 class Collector {
 public:
-    void Visit(const sglNode* node) {
+    /// A node may stand below several others: `world` leads out of its coordinates on the way here.
+    void Visit(const sglNode* node, const sglMatrixf& world) {
         if (const auto* const group = dynamic_cast<const sglGroup*>(node)) {
-            for (std::size_t i = 0; i < group->getNumChildren(); ++i)
-                Visit(group->getChild(i));
+            for (std::size_t i = 0; i < group->getNumChildren(); ++i) {
+                const sglNode* const child = group->getChild(i);
+                const auto* const transform = dynamic_cast<const sglTransform<float>*>(child);
+                Visit(child, transform ? world * transform->getMatrix() : world);
+            }
         } else if (const auto* const geode = dynamic_cast<const sglGeode*>(node)) {
-            AddGeode(*geode);
+            AddGeode(*geode, world);
         }
     }
 
@@ -183,10 +188,9 @@ public:
     std::vector<sglRef<sglGeode>> m_pointGeodes;
 
 private:
-    void AddGeode(const sglGeode& geode) {
+    void AddGeode(const sglGeode& geode, const sglMatrixf& world) {
         const auto* const record = dynamic_cast<const CLitUserData*>(geode.getUserData());
         if (record && record->m_nKind != LIT_GEOMETRY_POINT) m_kinds.insert(record->m_nKind);
-        const sglMatrixf world = GetNodeWorldMatrix(&geode);
         sglRef<sglGeode> points;
         for (std::size_t i = 0; i < geode.getNumGeometries(); ++i) {
             const sglRef<sglGeoSet> copy = CopyGeoSet(geode.getGeometry(i));
@@ -213,7 +217,7 @@ private:
 
 sglRef<sglGroup> CLitOptimizer::MergeSubtree(sglNode* node, const QString& name) {
     Collector collector;
-    collector.Visit(node);
+    collector.Visit(node, GetNodeWorldMatrix(node));
     const auto merged = sglMake<sglGeode>();
     if (!name.isEmpty()) merged->setName(name.toStdString());
     const auto record = sglMake<CLitUserData>();

@@ -305,6 +305,25 @@ TEST_F(GeometryFilesTest, a_whole_file_comes_back_after_it_was_unloaded) {
     EXPECT_EQ(ListHeights(*core), std::vector<float>{5});
 }
 
+TEST_F(GeometryFilesTest, a_whole_file_has_a_repeated_shape_in_each_of_its_places) {
+    const sglRef<sglGeode> foot = MakePart(5);
+    const auto table = sglMake<sglTransform<float>>();
+    table->setMatrix(sglMatrixf::translation({0, 100, 0}));
+    for (const float x : {0.0f, 10.0f}) {
+        const auto place = sglMake<sglTransform<float>>();
+        place->setMatrix(sglMatrixf::translation({x, 0, 0}));
+        place->addChild(foot.get());
+        table->addChild(place.get());
+    }
+    WriteGeometry("parts.vrkGeom", table.get());
+    WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="Ref:Ext:parts.vrkGeom#"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    const sglBoxBound box =
+        core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)[0]->GetWorldBound();
+    EXPECT_EQ(box.min, (sglVec3f{0, 100, 5}));
+    EXPECT_EQ(box.max, (sglVec3f{11, 101, 5}));
+}
+
 TEST_F(GeometryFilesTest, faces_of_an_annotation_dont_take_the_place_of_a_part) {
     WriteGeometry("a.vrkGeom", MakePart(3).get());
     WriteGeometry("b.vrkGeom", MakePart(5).get());
