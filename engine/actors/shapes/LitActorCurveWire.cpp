@@ -39,33 +39,21 @@ std::pair<std::uint16_t, std::int32_t> GetStipple(const sglDrawable& lines) {
     return {stipple->getPattern(), stipple->getFactor()};
 }
 
-/// The end of a segment, and how long the wire is in the world up to there.
-struct WireStation {
-    sglVec3f m_point;
-    double m_dLength;
-};
-
-/// Of all its strips; empty when it has none.
-std::optional<std::vector<WireStation>> MeasureWire(const CLitActor& wire) {
-    std::optional<std::vector<WireStation>> stations;
+/// Of all its strips, in the world; nothing when it has none.
+std::optional<LitSegments> GetWorldSegments(const CLitActor& wire) {
+    std::optional<LitSegments> segments;
     const CLitFrame& world = wire.GetWorldFrame();
-    double length = 0;
     for (const auto& drawable : wire.GetDrawables()) {
         const auto* const strips = dynamic_cast<const sglLineStripSet*>(drawable.get());
         if (!strips) continue;
-        if (!stations) stations.emplace();
-        const LitPolylines lines = ReadPolylines(*strips);
-        std::size_t first = 0;
-        for (const auto count : lines.m_lengths) {
-            for (std::size_t i = first + 1; i < first + count; ++i) {
-                length += world.PointToGlobal(lines.m_points[i - 1])
-                              .distance(world.PointToGlobal(lines.m_points[i]));
-                stations->push_back({lines.m_points[i], length});
-            }
-            first += count;
-        }
+        if (!segments) segments.emplace();
+        ReadPolylines(*strips).ForEach([&](std::span<const sglVec3f> points) {
+            for (std::size_t i = 1; i < points.size(); ++i)
+                segments->push_back(
+                    {world.PointToGlobal(points[i - 1]), world.PointToGlobal(points[i])});
+        });
     }
-    return stations;
+    return segments;
 }
 
 class CLitActorCurveWireFactory : public CLitActorFactory {
@@ -181,20 +169,15 @@ void CLitActorCurveWire::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& 
 }
 
 float CLitActorCurveWire::GetCurveLength() const {
-    const auto stations = MeasureWire(*this);
-    if (!stations) return -1;
-    return stations->empty() ? 0 : float(stations->back().m_dLength);
+    const std::optional<LitSegments> segments = GetWorldSegments(*this);
+    return segments ? float(GetLength(*segments)) : -1;
 }
 
 bool CLitActorCurveWire::GetCurveMidPoint(sglVec3f& point) const {
-    const auto stations = MeasureWire(*this);
-    if (!stations) return false;
-    for (const WireStation& station : *stations)
-        if (station.m_dLength >= stations->back().m_dLength / 2) {
-            point = station.m_point;
-            return true;
-        }
-    return false;
+    const std::optional<sglVec3f> middle =
+        FindMiddle(GetWorldSegments(*this).value_or(LitSegments()));
+    if (middle) point = GetWorldFrame().PointToLocal(*middle);
+    return middle.has_value();
 }
 
 const LitPropertyTable<CLitActorCurveWire>& CLitActorCurveWire::GetProperties() {

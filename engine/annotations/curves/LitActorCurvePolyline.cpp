@@ -6,6 +6,7 @@
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/outline/LitPolylines.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
@@ -193,26 +194,13 @@ std::vector<std::array<sglVec3f, 2>> CLitActorCurvePolyline::GetWorldSegments() 
 }
 
 float CLitActorCurvePolyline::GetCurveLength() const {
-    if (!GetPolyline()) return -1;
-    double length = 0;
-    for (const auto& [start, end] : GetWorldSegments())
-        length += start.distance(end);
-    return float(length);
+    return GetPolyline() ? float(GetLength(GetWorldSegments())) : -1;
 }
 
 bool CLitActorCurvePolyline::GetCurveMidPoint(sglVec3f& point) const {
-    float rest = GetCurveLength() / 2;
-    if (!(rest > 0)) return false;
-    for (const auto& [start, end] : GetWorldSegments()) {
-        const float length = start.distance(end);
-        if (length < rest) {
-            rest -= length;
-            continue;
-        }
-        point = GetWorldFrame().PointToLocal(start + (end - start) * (rest / length));
-        return true;
-    }
-    return false;
+    const std::optional<sglVec3f> middle = FindMiddle(GetWorldSegments());
+    if (middle) point = GetWorldFrame().PointToLocal(*middle);
+    return middle.has_value();
 }
 
 sglVec3f CLitActorCurvePolyline::FindFillNormal() const {

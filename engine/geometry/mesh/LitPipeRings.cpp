@@ -25,6 +25,9 @@ std::vector<LitCircle> LitPipeRings::FitCircles() const {
     return circles;
 }
 
-sglVec3f LitPipeRings::GetMidPoint() const {
-    return m_pVertices->getPoint<float>(m_nRingSize * ((m_nRings - 1) / 2));
+std::vector<sglVec3f> LitPipeRings::GetSeam() const {
+    std::vector<sglVec3f> seam;
+    for (std::size_t i = 0; i < m_nRings; ++i)
+        seam.push_back(m_pVertices->getPoint<float>(i * m_nRingSize));
+    return seam;
 }

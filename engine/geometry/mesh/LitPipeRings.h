@@ -15,8 +15,8 @@ public:
     explicit operator bool() const { return m_pVertices; }
     /// Along the pipe; rings that are no circles are left out.
     std::vector<LitCircle> FitCircles() const;
-    /// The first vertex of the middle ring.
-    sglVec3f GetMidPoint() const;
+    /// The first vertex of each ring, along the pipe.
+    std::vector<sglVec3f> GetSeam() const;
 
 private:
     const sglVertexPtr* m_pVertices = nullptr;

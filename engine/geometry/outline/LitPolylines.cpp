@@ -45,6 +45,24 @@ sglRef<sglLineStripSet> MakeLineStripSet(const LitPolylines& polylines, const sg
     return set;
 }
 
+double GetLength(const LitSegments& segments) {
+    double length = 0;
+    for (const auto& [start, end] : segments)
+        length += start.distance(end);
+    return length;
+}
+
+std::optional<sglVec3f> FindMiddle(const LitSegments& segments) {
+    double rest = GetLength(segments) / 2;
+    if (!(rest > 0)) return {};
+    for (const auto& [start, end] : segments) {
+        const double length = start.distance(end);
+        if (length >= rest) return start + (end - start) * float(rest / length);
+        rest -= length;
+    }
+    return {};
+}
+
 std::vector<sglVec3f> SimplifyPolyline(float tolerance, std::span<const sglVec3f> points) {
     if (points.empty()) return {};
     const float squaredTolerance = tolerance * tolerance;

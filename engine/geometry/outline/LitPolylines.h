@@ -3,7 +3,9 @@
 #include "sgl/base/sglRef.h"
 #include "sgl/sglVec.h"
 
+#include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -30,6 +32,12 @@ struct LitPolylines {
 LitPolylines ReadPolylines(const sglLineStripSet& set);
 /// A set in one colour and without statelets.
 sglRef<sglLineStripSet> MakeLineStripSet(const LitPolylines& polylines, const sglVec4f& color);
+
+/// Straight pieces, each from one point to another. Those of a line follow each other.
+using LitSegments = std::vector<std::array<sglVec3f, 2>>;
+double GetLength(const LitSegments& segments);
+/// Half the length is before this point, gaps left out. Empty without any length.
+std::optional<sglVec3f> FindMiddle(const LitSegments& segments);
 
 /// Drops the points that lie nearer than the tolerance to the one kept before, then those that
 /// Douglas-Peucker finds within it. Both ends stay.

@@ -12,6 +12,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitPipeRings.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/outline/LitPolylines.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -289,7 +290,12 @@ float CLitActorMesh::GetCurveLength() const {
 }
 
 bool CLitActorMesh::GetCurveMidPoint(sglVec3f& point) const {
-    const LitPipeRings rings = GetRings(*this);
-    if (rings) point = rings.GetMidPoint();
-    return bool(rings);
+    const std::vector<sglVec3f> seam = GetRings(*this).GetSeam();
+    const CLitFrame& frame = GetWorldFrame();
+    LitSegments segments;
+    for (std::size_t i = 1; i < seam.size(); ++i)
+        segments.push_back({frame.PointToGlobal(seam[i - 1]), frame.PointToGlobal(seam[i])});
+    const std::optional<sglVec3f> middle = FindMiddle(segments);
+    if (middle) point = frame.PointToLocal(*middle);
+    return middle.has_value();
 }

@@ -20,5 +20,5 @@ TEST(LitActorCurveWire, IsAsLongAsAllItsPieces) {
     EXPECT_FLOAT_EQ(wire->GetCurveLength(), 8);
     sglVec3f middle;
     ASSERT_TRUE(wire->GetCurveMidPoint(middle));
-    EXPECT_EQ(middle, sglVec3f(5, 0, 0));
+    EXPECT_EQ(middle, sglVec3f(1, 0, 0));
 }

@@ -241,7 +241,7 @@ TEST_F(LitShapesTest, AWireMeasuresItsStripsAndItsCopyKeepsItsLook) {
     EXPECT_FLOAT_EQ(wire->GetCurveLength(), 7);
     sglVec3f middle;
     ASSERT_TRUE(wire->GetCurveMidPoint(middle));
-    EXPECT_TRUE(AreNear({middle}, {{10, 4, 0}}));
+    EXPECT_TRUE(AreNear({middle}, {{10, 0.5f, 0}}));
 
     Set<Real>(*wire, u"ActorCurve.Width", 3);
     Set<CLitPropNumerical<std::uint32_t>>(*wire, u"DrawPolyline.Pattern", 0x00FFu);

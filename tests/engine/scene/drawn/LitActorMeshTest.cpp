@@ -160,7 +160,7 @@ TEST_F(LitActorMeshTest, MeasuresPipesAlongTheirAxis) {
     Set<CLitPropEnum>(*mesh, u"Actor.GeometryType", 3u);
     EXPECT_NEAR(mesh->GetCurveLength(), 7, 1e-4);
     EXPECT_TRUE(mesh->GetCurveMidPoint(middle));
-    EXPECT_EQ(middle, (sglVec3f{3, 1, 0}));
+    EXPECT_EQ(middle, (sglVec3f{3.5f, 1, 0}));
 
     // As long as it is seen.
     Stretch(*mesh, {2, 2, 2});
