@@ -108,27 +108,6 @@ QRectF MeasureLabel(const CLitText& label, const CLitViewport& viewport, const Q
         .mapRect(QRectF(-margin, -height - margin, extent.m_fWidth + line, height + line));
 }
 
-std::vector<QStringView> GetSheetKeys(const CLitActor& actor) {
-    std::vector<QStringView> keys;
-    const auto add = [&keys](std::initializer_list<QStringView> some) {
-        keys.insert(keys.end(), some);
-    };
-    if (!actor.Is2dOverlay()) return {u"Text.Callout2D"};
-    const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(&actor);
-    if (panel && !panel->GetDrawable2d()) return keys;
-    const bool isOnSheet = panel ? panel->GetUnits() == LitWidgetUnits::LIT_MILLIMETRES
-                                 : dynamic_cast<const CLitText2dPaperSpace*>(&actor) != nullptr;
-    if (panel && isOnSheet)
-        add({u"Widget.Left", u"Widget.Top", u"Widget.Width", u"Widget.Height",
-             u"Widget.Arrow.Origin", u"VectorImage.Scale.Line", u"UpdatableCapture.PaperSize"});
-    if (isOnSheet) add({u"Text.Position", u"Text.Position.Middle", u"Text.Position.Center"});
-    if (actor.HasKind(LIT_KIND_MAGNET_LINE))
-        add({u"ActorMagnetLine.pntA", u"ActorMagnetLine.pntB", u"ActorMagnetLine.LineWidth"});
-    // Also some texts that stand in the window have a font for the sheet.
-    if (actor.IsPublished() || actor.IsBomVectorImage()) add({u"Text.Font", u"Text.Height"});
-    return keys;
-}
-
 /// The values that an object has in one state of the document: at present, at rest, in a view or at
 /// a time.
 using ReadState = std::function<SheetValues(CLitModifiable&, const SheetValues& present)>;
@@ -256,7 +235,7 @@ void SheetFitter::KeepOnSheet(const CLitText& label, CLit2dWidgetPanel& panel,
     const CLitViewport* const viewport = m_core.GetCurrentViewport();
     const auto* const offset = values.Find<CLitPropVect>(u"Text.Position");
     if (!viewport || !offset || !label.GetDrawText()) return;
-    const SheetValues present(panel, GetSheetKeys(panel));
+    const SheetValues present(panel, LitGetSheetKeys(panel));
     const sglVec3f& target = label.FindAnchor(LIT_ANCHOR_TARGET)->GetOrigin();
     const auto getBox = [&](const SheetValues& place, const SheetValues& text,
                             const QSizeF& sheet) {
@@ -361,7 +340,7 @@ void SheetFitter::AddInView(CLitView& view, CLitModifiable& object, const SheetV
     };
     CLit2dWidgetPanel* const panel = GetLabelledPanel(object);
     if (!isRecorded(object, present) &&
-        !(panel && isRecorded(*panel, SheetValues(*panel, GetSheetKeys(*panel)))))
+        !(panel && isRecorded(*panel, SheetValues(*panel, LitGetSheetKeys(*panel)))))
         return;
     const SheetValues fitted =
         Fit(object, present, [&view](CLitModifiable& other, const SheetValues& now) {
@@ -413,6 +392,27 @@ void SheetFitter::Push() {
 
 } // namespace
 
+std::vector<QStringView> LitGetSheetKeys(const CLitActor& actor) {
+    std::vector<QStringView> keys;
+    const auto add = [&keys](std::initializer_list<QStringView> some) {
+        keys.insert(keys.end(), some);
+    };
+    if (!actor.Is2dOverlay()) return {u"Text.Callout2D"};
+    const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(&actor);
+    if (panel && !panel->GetDrawable2d()) return keys;
+    const bool isOnSheet = panel ? panel->GetUnits() == LitWidgetUnits::LIT_MILLIMETRES
+                                 : dynamic_cast<const CLitText2dPaperSpace*>(&actor) != nullptr;
+    if (panel && isOnSheet)
+        add({u"Widget.Left", u"Widget.Top", u"Widget.Width", u"Widget.Height",
+             u"Widget.Arrow.Origin", u"VectorImage.Scale.Line", u"UpdatableCapture.PaperSize"});
+    if (isOnSheet) add({u"Text.Position", u"Text.Position.Middle", u"Text.Position.Center"});
+    if (actor.HasKind(LIT_KIND_MAGNET_LINE))
+        add({u"ActorMagnetLine.pntA", u"ActorMagnetLine.pntB", u"ActorMagnetLine.LineWidth"});
+    // Also some texts that stand in the window have a font for the sheet.
+    if (actor.IsPublished() || actor.IsBomVectorImage()) add({u"Text.Font", u"Text.Height"});
+    return keys;
+}
+
 void LitFitToSheet(CLitVornic& core, const QSizeF& former) {
     const QSizeF sheet = core.GetPaperOutputManager()->GetPaperSize();
     if (sheet == former || sheet.isEmpty() || former.isEmpty()) return;
@@ -425,7 +425,7 @@ void LitFitToSheet(CLitVornic& core, const QSizeF& former) {
     });
     if (CLitVectorImageBOM* const table = FindBomTable(&core)) actors.push_back(table);
     for (CLitActor* const actor : actors)
-        fitter.Add(*actor, GetSheetKeys(*actor));
+        fitter.Add(*actor, LitGetSheetKeys(*actor));
     CLitViewport* const current = core.GetCurrentViewport();
     if (current && fitter.HasLensInViews()) current->GetDigger(); // made on first use
     for (const LitForwardRef<CLitViewport>& viewport : core.GetViewportManager()->GetViewports())

@@ -25,6 +25,7 @@
 #include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/measurements/base/LitQuotation.h"
+#include "engine/paper/LitFitToSheet.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/render/images/LitChosenPicture.h"
@@ -33,6 +34,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/document/LitPaperServer.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -79,6 +81,7 @@ constexpr char CLIPBOARD_UNITS[] = "Units";
 constexpr char CLIPBOARD_PARTS[] = "Parts";
 constexpr char CLIPBOARD_SOURCE[] = "Source";
 constexpr char CLIPBOARD_PRODUCT[] = "Product";
+constexpr char CLIPBOARD_SHEET[] = "Sheet";
 constexpr char FILE_IDENT[] = "FileIdent";
 
 LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
@@ -151,18 +154,31 @@ bool IsPassing(const CLitActor& actor, const QString& key) {
     return key == u"Actor.Location" && target && target->GetOwner() != &actor;
 }
 
-/// A copy of the actor would have the same values, in the same place.
-bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy) {
+/// On equal sheets a place is the same. One that follows the window has any width.
+QString DescribeSheet(const CLitPaperOutputManager& paper) {
+    const QSizeF size = paper.GetPaperSize();
+    const bool followsWindow = paper.GetPaperFormatId() == CLitPaperServer::VIEWPORT;
+    return QStringLiteral("%1 x %2").arg(followsWindow ? 0 : size.width()).arg(size.height());
+}
+
+/// A copy of the actor would have the same values, in the same place. Places on different sheets
+/// can't be compared.
+bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy, bool isOfOtherSheet) {
     if (copy.name() != actor.GetClassName()) return false;
     const platform::XmlDocument document;
     WriteCopy(actor, document.root());
     const platform::XmlElement own = document.documentElement().child("Neutral"),
                                other = copy.child("Neutral");
+    const std::vector<QStringView> sheetKeys =
+        isOfOtherSheet ? LitGetSheetKeys(actor) : std::vector<QStringView>();
+    const auto isPassing = [&](const QString& name) {
+        return IsPassing(actor, name) || std::ranges::count(sheetKeys, name) > 0;
+    };
     // One of them may have more leaders or user properties.
     const auto listNames = [&](const platform::XmlElement& values) {
         QSet<QString> names;
         for (const platform::XmlElement& value : values)
-            if (const QString name = value.name(); !IsPassing(actor, name)) names.insert(name);
+            if (const QString name = value.name(); !isPassing(name)) names.insert(name);
         return names;
     };
     if (listNames(own) != listNames(other)) return false;
@@ -178,7 +194,7 @@ bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy) {
     otherValues->GetProperties(values);
     return std::ranges::all_of(values, [&](const CLitProperty* value) {
         const QString name = value->GetName();
-        return IsPassing(actor, name) ||
+        return isPassing(name) ||
                (isRenamed && (name == u"Actor.Name" || name == u"Actor.ToolTip")) ||
                LitIsSamePlace(actor, *value, ownValues->FindProperty(value->GetNameID()));
     });
@@ -409,6 +425,8 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QStri
             WriteNodes(*product, XmlAppendElement(document.documentElement(), CLIPBOARD_PRODUCT));
         XmlSetAttribute(document.documentElement(), FILE_IDENT,
                         core->GetIOManager()->GetFileIdent());
+        XmlSetAttribute(document.documentElement(), CLIPBOARD_SHEET,
+                        DescribeSheet(*core->GetPaperOutputManager()));
     }
     for (const CLitActor* const actor : actors) {
         WriteCopy(*actor, root);
@@ -447,6 +465,8 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
             m_refused.insert(GetSourceName(element));
     }
     FindParts(elements);
+    m_bOtherSheet = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SHEET) !=
+                    DescribeSheet(*m_core.GetPaperOutputManager());
     const QString source = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SOURCE);
     if (!source.isEmpty() && source != target) LeaveOutKnown(elements);
     LeaveOutLostMarks(elements);
@@ -496,8 +516,8 @@ void LitPastedObjects::LeaveOutKnown(std::vector<platform::XmlElement>& elements
         const LitActorList others =
             IsSeen(*actor) ? LitActorList{actor}
                            : m_core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
-        return std::ranges::any_of(others, [&element](CLitActor* other) {
-            return IsSeen(*other) && IsLikeCopy(*other, element);
+        return std::ranges::any_of(others, [&](CLitActor* other) {
+            return IsSeen(*other) && IsLikeCopy(*other, element, m_bOtherSheet);
         });
     };
     // A panel that comes brings along what is drawn on it, and its labels.

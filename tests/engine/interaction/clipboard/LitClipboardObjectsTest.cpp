@@ -6,8 +6,10 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
+#include "engine/interaction/LitAddAnnotation.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/paper/LitFitToSheet.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/services/LitClipboard.h"
 #include "samples/sample/Surveyor.h"
@@ -214,6 +216,45 @@ TEST_F(LitClipboardObjectsTest, OfAnotherVersionOfTheDocumentOnlyWhatIsNewIsPast
     EXPECT_TRUE(GetSelections().GetSingleSelectedGroup()->IsVisible());
     copy({same.get()});
     EXPECT_FALSE(GetSelections().Paste());
+}
+
+TEST_F(LitClipboardObjectsTest, OfAVersionWithAnotherSheetOnlyWhatIsNewIsPasted) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    const auto photo = AddImage({400, 250, 140, 100});
+    const auto title = AddPanel({20, 20, 200, 40}, "Pump");
+    const auto note =
+        CLitTextMultiplePoints::CreatePastedLabel(m_viewport.get(), {200, 300}, "Grease", "Note");
+    AddAnnotationWithFade(*note);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("sent.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    const LitRef<CLitVornic> other = m_core;
+    const auto added = AddPanel({300, 100, 100, 40}, "New");
+    added->SetDisplayName("New");
+    const auto all = LitMake<CLitSelection>();
+    for (CLitActor* const actor :
+         std::initializer_list<CLitActor*>{photo.get(), title.get(), note.get(), added.get()})
+        all->Add(actor);
+
+    for (const QSize& sheet : {QSize(200, 300), QSize(600, 400)}) {
+        SCOPED_TRACE(sheet.width());
+        ShowDocument(path);
+        CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
+        const QSizeF former = paper.GetPaperSize();
+        paper.SetLandscape(false);
+        paper.SetWidth(float(sheet.width()));
+        paper.SetHeight(float(sheet.height()));
+        LitFitToSheet(*m_core, former);
+        paper.RefreshAll();
+        other->GetSelectionManager()->SetSelection(*all);
+        ASSERT_TRUE(other->GetSelectionManager()->Copy());
+        ASSERT_TRUE(GetSelections().Paste());
+        QStringList pasted;
+        for (const CLitModifiable* const object : GetSelections().GetSelection()->GetList())
+            pasted << object->GetDisplayName();
+        EXPECT_EQ(pasted, QStringList("New"));
+    }
 }
 
 TEST_F(LitClipboardObjectsTest, ALabelWhosePartIsGoneFromTheNextVersionStaysAtItsPlaceAndIsNamed) {
