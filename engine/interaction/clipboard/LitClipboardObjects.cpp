@@ -285,6 +285,14 @@ void TakeOverPoints(CLitActorCurvePolyline& curve) {
         anchor->SetWorldFrame(places[id]);
 }
 
+/// On another sheet its place may lie beside the paper.
+void MoveOntoSheet(CLit2dWidgetPanel& panel, const CLitViewport& viewport) {
+    if (!panel.GetDrawable2d() || panel.GetUnits() != LitWidgetUnits::LIT_MILLIMETRES) return;
+    const QRectF place = panel.GetDrawable2d()->GetPixelRect(&viewport);
+    const CLitPaperOutputManager& paper = *viewport.GetVornic()->GetPaperOutputManager();
+    panel.MoveBy(paper.MoveOntoPaper(place, viewport).topLeft() - place.topLeft(), &viewport);
+}
+
 /// So that it doesn't cover its source.
 void ShiftPanel(CLit2dWidgetPanel& panel, int number, const CLitViewport& viewport) {
     constexpr double MILLIMETRES = 5;
@@ -737,6 +745,7 @@ void LitPastedObjects::Insert(int number) {
         if (auto* const curve = dynamic_cast<CLitActorCurvePolyline*>(&actor);
             curve && !curve->IsPath())
             TakeOverPoints(*curve);
+        if (panel && m_bOtherSheet) MoveOntoSheet(*panel, m_viewport);
         if (panel) ShiftPanel(*panel, number, m_viewport);
     }
     PlaceAroundCenter(lostTexts);

@@ -230,7 +230,8 @@ TEST_F(LitClipboardObjectsTest, OfAVersionWithAnotherSheetOnlyWhatIsNewIsPasted)
     const QString path = folder.filePath("sent.vrk");
     ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
     const LitRef<CLitVornic> other = m_core;
-    const auto added = AddPanel({300, 100, 100, 40}, "New");
+    // In the lower right corner.
+    const auto added = AddPanel({500, 360, 100, 40}, "New");
     added->SetDisplayName("New");
     const auto all = LitMake<CLitSelection>();
     for (CLitActor* const actor :
@@ -254,6 +255,12 @@ TEST_F(LitClipboardObjectsTest, OfAVersionWithAnotherSheetOnlyWhatIsNewIsPasted)
         for (const CLitModifiable* const object : GetSelections().GetSelection()->GetList())
             pasted << object->GetDisplayName();
         EXPECT_EQ(pasted, QStringList("New"));
+        const auto* const panel =
+            dynamic_cast<CLit2dWidgetPanel*>(GetSelections().GetSingleSelectedGroup());
+        ASSERT_TRUE(panel);
+        const QRectF rect(panel->GetLeft(), panel->GetTop(), panel->GetWidth(), panel->GetHeight());
+        const QRectF expected(std::min(250, sheet.width() - 50), 180, 50, 20);
+        EXPECT_TRUE(IsNear(rect, expected, 0.1));
     }
 }
 
