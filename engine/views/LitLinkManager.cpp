@@ -34,6 +34,7 @@
 #include "platform/Texts.h"
 
 #include <algorithm>
+#include <array>
 
 #include <QCursor>
 #include <QDesktopServices>
@@ -114,6 +115,15 @@ bool IsForOtherPrograms(const QString& address) {
     const QString extension = CLitIO::GetExtension(address).toLower();
     return !CLitIO::MayBePage(extension) &&
            (!CLitIO::IsDocumentFile(address) || extension == u"xml");
+}
+
+/// Than the one that is shown.
+bool HasOtherViews(const CLitVornic& core) {
+    const CLitViewportManager& viewports = *core.GetViewportManager();
+    return std::ranges::any_of(std::array{u"ref:first", u"ref:last"}, [&](const char16_t* end) {
+        const CLitView* const view = viewports.FindViewByReference(QString::fromUtf16(end));
+        return view && view != core.GetCurrentView();
+    });
 }
 
 /// A hidden one is shown while the mouse rests on the part that it belongs to.
@@ -242,8 +252,9 @@ bool CLitLinkManager::Step(const QString& reference) {
     const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
     const CLitMarker* const marker =
         keyframer ? keyframer->FindMarkerByReference(reference) : nullptr;
+    const bool isViewShown = !m_pVornic->IsAnimationMode() || m_pVornic->IsViewInAnimation();
     // People go on from what they see. A document may open with a view, or have nothing else.
-    if (!marker || !m_pVornic->IsAnimationMode() || m_pVornic->IsViewInAnimation()) {
+    if (!marker || (isViewShown && HasOtherViews(*m_pVornic))) {
         CLitUICommands commands(m_pVornic->GetCurrentViewport(), m_pVornic);
         return commands.ActivateViewLink(reference) ||
                commands.ActivateViewLink(forward ? QStringLiteral("ref:first")

@@ -110,6 +110,23 @@ TEST_F(LitLinkManagerTest, StepsFromTheViewThatTheDocumentOpensWith) {
     EXPECT_EQ(m_core->GetCurrentView(), m_views[1].get());
 }
 
+TEST_F(LitLinkManagerTest, StepsThroughMarkersFromTheOnlyView) {
+    GetManager().GetViews().Remove(m_views[1].get());
+    Animate(*MakePart(MakeGeode({MakeLitTriangle()})));
+    m_core->GetKeyframer()->SetFPS(300);
+    for (const bool isOverAnimation : {true, false})
+        for (const auto& [link, time] : {std::pair{"next://", 10}, {"previous://", 0}}) {
+            if (isOverAnimation)
+                m_core->GetSceneManager()->ApplyStartView(QStringLiteral("First"));
+            else
+                Follow("view://First");
+            ASSERT_EQ(m_core->IsViewInAnimation(), isOverAnimation);
+            Follow(link);
+            EXPECT_EQ(m_core->GetKeyframer()->GetTime(), float(time)) << link;
+            EXPECT_TRUE(m_core->IsAnimationMode() && !m_core->IsViewInAnimation()) << link;
+        }
+}
+
 TEST_F(LitLinkManagerTest, StepsThroughViewsWhereThereAreNoMarkers) {
     for (const auto& [link, view] : {std::pair{"next://", 0}, {"next://", 1}, {"first://", 0}}) {
         m_core->GetKeyframer()->ClearMarkers();
