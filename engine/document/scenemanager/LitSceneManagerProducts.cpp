@@ -31,7 +31,6 @@
 #include <QScopeGuard>
 
 #include <algorithm>
-#include <functional>
 #include <limits>
 
 namespace {
@@ -88,7 +87,9 @@ void BeginAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
     std::vector<CLitTrack*> tracks;
     for (const CLitAssyNode* const node : nodes)
         node->AppendTracks(tracks);
-    std::erase_if(tracks, std::mem_fn(&CLitTrack::IsEmpty));
+    // What is the same at all times stays so.
+    std::erase_if(tracks,
+                  [](CLitTrack* track) { return track->IsEmpty() || track->GetOnlyValue(); });
     const std::int32_t present = std::max(std::int32_t(keyframer.GetTime()), 0);
     const std::int32_t beginning = FindBeginning(top, tracks, present);
     const std::int32_t offset = present - beginning;

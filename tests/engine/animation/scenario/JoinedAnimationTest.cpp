@@ -168,3 +168,29 @@ TEST_F(JoinedAnimationTest, KeepsItsSpeedWhenAnAnimationWithAnotherRateIsOpened)
         if (rate == 10) core = opened;
     }
 }
+
+TEST_F(JoinedAnimationTest, WhatWasEditedBeforeItStartsIsSoAtAllTimesWhereverItJoins) {
+    {
+        const LitRef<CLitVornic> core = MakeHall();
+        CLitModifiable& floor = *Find(*core, "Floor");
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+        command->GetMap().SetProperty(&floor, Make<CLitPropColor>(u"Actor.Color", BLUE));
+        core->GetCommandManager()->PushCommand(command);
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, At("blue.vrkXml"), {}));
+    }
+    const LitRef<CLitVornic> hall = MakeHall();
+    CLitKeyframer& keyframer = *hall->GetKeyframer();
+    for (const float joining : {300, 200}) {
+        keyframer.SetTimePos(joining, nullptr, true);
+        CLitKAssyGroup* const product =
+            hall->GetSceneManager()->InsertProduct(At("blue.vrkXml"), nullptr, "In", true);
+        ASSERT_TRUE(product);
+        std::vector<CLitActor*> parts;
+        product->CollectActors(parts);
+        ASSERT_EQ(parts.size(), 1u);
+        for (const float time : {0, 150, 300, 500}) {
+            keyframer.SetTimePos(time, nullptr, true);
+            EXPECT_TRUE(parts[0]->GetOwnColor().IsEqualRGB(BLUE)) << joining << ' ' << time;
+        }
+    }
+}
