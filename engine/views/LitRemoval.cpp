@@ -302,9 +302,9 @@ void LitAddRemoval(CLitCmdComposite& step, CLitVornic& core,
     const std::vector<CLitAssyNode*> gone(actors.begin(), actors.end());
     CameraLeaving(core, gone).AddCommandsTo(step);
     const bool cleansUp = AddRemovalOfViews(step, core, *removal);
-    step.AddCommand(removal);
-    // By then the present time is where the shorter animation ends.
+    // The removal then leads to where the shorter animation ends.
     if (cleansUp) AddRemovalOfMarkers(step, core, *removal);
+    step.AddCommand(removal);
     CLitViewport* const viewport = core.GetCurrentViewport();
     if (cleansUp && viewport && viewport->GetCamera())
         step.AddCommand(LitMake<ShowRest>(core, *viewport->GetNavigator()));

@@ -13,15 +13,6 @@
 #include "engine/selection/LitIsPulsing.h"
 #include "engine/selection/LitKSelectionManager.h"
 
-namespace {
-
-bool IsPart(const CLitModifiable& object) {
-    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
-    return group && !group->IsSpecialActor();
-}
-
-} // namespace
-
 LitRemovedObjects::LitRemovedObjects() = default;
 
 LitRemovedObjects::~LitRemovedObjects() = default;
@@ -66,13 +57,12 @@ void LitRemovedObjects::ShortenAnimation(CLitVornic& core, std::int32_t formerEn
     CLitKKeyframer& keyframer = *core.GetKeyframer();
     const float time = keyframer.GetTime();
     const CLitCommandManager* const commands = core.GetCommandManager();
-    // Annotations are made for a step, which is still there without them.
-    const bool isAtStep =
-        time <= float(keyframer.GetLastMarkerTime()) &&
-        std::ranges::none_of(m_tracks, [](const auto& entry) { return IsPart(*entry.first); });
-    // Who was behind the end before wants to be there, and an undo leads to where it was.
-    if (time <= float(formerEnd) && !isAtStep && !keyframer.IsRunning() &&
-        !(commands && commands->IsUndoing()))
+    // Steps of the animation are still there when nothing moves any more.
+    const bool isAtStep = time <= float(keyframer.GetLastMarkerTime());
+    // Who was behind the end before wants to be there, unless nothing is left, and an undo leads to
+    // where it was.
+    const bool wasWithin = time <= float(formerEnd) || keyframer.GetEnd() == 0;
+    if (wasWithin && !isAtStep && !keyframer.IsRunning() && !(commands && commands->IsUndoing()))
         keyframer.StayWithinAnimation();
     m_times = {time, keyframer.GetTime()};
     keyframer.Send(&CLitIObsKeyframer::OnTracksChanged, &keyframer, std::vector<CLitTrack*>());

@@ -1171,6 +1171,28 @@ TEST_F(LitViewTest, MarkersGoWithTheAssemblyThatTakesTheLastMoveAlong) {
     }
 }
 
+TEST_F(LitViewTest, WhoDeletesTheOnlyMovingPartStaysAtTheChosenStepUnlessThatGoesToo) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakePart(MakeGeode({MakeLitTriangle()}), group.get());
+    const auto keys = LitMake<CLitKeyMap>();
+    const auto track = LitMake<CLitTrack>(part->MakeLocationModifier());
+    for (const int time : {0, 10})
+        keys->AddKeyValue(time, part->MakeLocationModifier()->GetProperty());
+    track->SetKeyMap(keys);
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    keyframer.AddTrack(track);
+    keyframer.AddMarker(LitMake<CLitMarker>(30, "Step"));
+    keyframer.SetTimePos(30, nullptr, true);
+    for (const auto& [object, time] : {std::pair<CLitKAssyGroup*, int>(part.get(), 30),
+                                       std::pair<CLitKAssyGroup*, int>(group.get(), 0)}) {
+        CLitUICommands(nullptr, m_core.get()).DeleteActors({object});
+        EXPECT_EQ(keyframer.GetTime(), time);
+        m_core->GetCommandManager()->Undo();
+        EXPECT_EQ(keyframer.GetTime(), 30);
+    }
+}
+
 TEST_F(LitViewTest, WhatIsLeftAfterADeletionComesIntoSight) {
     const auto group = LitMake<CLitKAssyGroup>(m_core.get());
     GetRoot().AddChild(group.get());
