@@ -22,11 +22,6 @@
 
 namespace {
 
-const sglLineStripSet* GetFirstStrips(const CLitActor& wire) {
-    const LitDrawableList& drawables = wire.GetDrawables();
-    return drawables.empty() ? nullptr : dynamic_cast<sglLineStripSet*>(drawables.front().get());
-}
-
 float GetWidth(const sglDrawable& lines) {
     const auto* const width = FindStatelet<sglLineWidth>(lines);
     return width ? width->getWidth() : 1;
@@ -118,37 +113,34 @@ void CLitActorCurveWire::CopyFrom(const CLitModifiable& source) {
 void CLitActorCurveWire::SetGeode(sglNode* node) {
     CLitActorCurve::SetGeode(node);
     m_features.clear();
-    if (const sglLineStripSet* const strips = GetFirstStrips(*this)) {
-        m_fWidth = GetWidth(*strips);
-        std::tie(m_nPattern, m_nPatternRatio) = GetStipple(*strips);
+    if (!GetDrawables().empty()) {
+        const sglDrawable& first = *GetDrawables().front();
+        m_fWidth = GetWidth(first);
+        std::tie(m_nPattern, m_nPatternRatio) = GetStipple(first);
     }
     StyleLines();
 }
 
+// The wire's values are those of its first line. While that is as it came, so are the others.
 void CLitActorCurveWire::StyleLines() {
     static const sglRef<sglStatelet> nearerWins = sglMake<sglDepthTest>(GL_LESS);
+    if (GetDrawables().empty()) return;
+    for (const auto& drawable : GetDrawables())
+        for (const int type : {sglStateletType::LineWidth, sglStateletType::LineStipple})
+            OwnLook::Restore(*this, *drawable, type);
+    const sglDrawable& first = *GetDrawables().front();
+    const bool hasOwnWidth = GetWidth(first) == m_fWidth;
+    const bool hasOwnStipple = GetStipple(first) == std::pair(m_nPattern, m_nPatternRatio);
     for (const auto& drawable : GetDrawables()) {
         if (drawable->getPrimitiveClass() != SGL_LINES) continue;
         ReplaceStatelet(*drawable, LightingStatelet(false));
         // Other wires may have the same geometry.
-        if (GetWidth(*drawable) != m_fWidth)
-            OwnLook::Replace(*this, *drawable, LineWidthStatelet(m_fWidth));
-        if (GetStipple(*drawable) != std::pair(m_nPattern, m_nPatternRatio))
+        if (!hasOwnWidth) OwnLook::Replace(*this, *drawable, LineWidthStatelet(m_fWidth));
+        if (!hasOwnStipple)
             OwnLook::Replace(*this, *drawable,
                              sglMake<sglLineStipple>(m_nPattern, m_nPatternRatio));
         ReplaceStatelet(*drawable, m_bStayOnTop ? OnTopStatelet() : nearerWins);
     }
-}
-
-CLitMaterial& CLitActorCurveWire::GetMaterial(CLitMaterial& material, bool force) const {
-    const sglLineStripSet* const strips = GetFirstStrips(*this);
-    if (!strips || !strips->getColors().isUsable()) return CLitActor::GetMaterial(material, force);
-    const sglVec4f color = strips->getColors().getColor(0);
-    const auto byte = [](float share) {
-        return std::uint8_t(std::clamp(share, 0.f, 1.f) * 255 + 0.5f);
-    };
-    return material =
-               CLitMaterial(CLitColor(byte(color.x), byte(color.y), byte(color.z), byte(color.w)));
 }
 
 void CLitActorCurveWire::RecognizeFeatures() {

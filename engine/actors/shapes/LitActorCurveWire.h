@@ -16,9 +16,6 @@ public:
     void CopyFrom(const CLitModifiable& source) override;
 
     void SetGeode(sglNode* node) override;
-    /// In the first colour of its lines.
-    CLitMaterial& GetMaterial(CLitMaterial& material, bool force = false) const override;
-    using CLitActorCurve::GetMaterial;
     /// A wire has no outline.
     void BuildRepresentation(std::int32_t) override {}
     /// The arcs and lines that its strips stand for.

@@ -300,6 +300,15 @@ void CLitActor::OwnLook::Replace(CLitActor& actor, sglDrawable& drawable,
     ReplaceStatelet(drawable, statelet);
 }
 
+void CLitActor::OwnLook::Restore(CLitActor& actor, sglDrawable& drawable, int type) {
+    const auto* const own = actor.m_ownMaterials ? actor.m_ownMaterials->Find(&drawable) : nullptr;
+    if (!own || !own->m_replaced.contains(type)) return;
+    if (const sglRef<sglStatelet>& statelet = own->m_replaced.at(type))
+        ReplaceStatelet(drawable, statelet);
+    else
+        RemoveStatelets(drawable, type);
+}
+
 void CLitActor::OwnLook::ApplyOutlineWidth(CLitActor& actor) {
     const float width = actor.m_fOutlineWidth + 0.5f;
     OwnMaterials& all = Keep(actor);
@@ -327,10 +336,7 @@ void CLitActor::OwnLook::SetLightingEnabled(CLitActor& actor, bool on) {
             continue;
         }
         // Some geometry is unlit by itself.
-        const auto* const own =
-            actor.m_ownMaterials ? actor.m_ownMaterials->Find(drawable.get()) : nullptr;
-        if (own && own->m_replaced.contains(sglStateletType::Lighting))
-            ReplaceStatelet(*drawable, own->m_replaced.at(sglStateletType::Lighting));
+        Restore(actor, *drawable, sglStateletType::Lighting);
     }
 }
 

@@ -67,6 +67,8 @@ public:
     /// @{
     static void Replace(CLitActor& actor, sglDrawable& drawable,
                         const sglRef<sglStatelet>& statelet);
+    /// The drawable's own one of that type, or none, again.
+    static void Restore(CLitActor& actor, sglDrawable& drawable, int type);
     /// Of the drawables that know of lighting.
     static void SetLightingEnabled(CLitActor& actor, bool on);
     /// Lines of the geometry stay twice as wide as the actor's outline, unless they had no width of

@@ -15,6 +15,7 @@
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/mesh/LitToColor.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -540,13 +541,27 @@ TEST_F(LitShapesTest, ASetOfPointsGivesOneActorEach) {
     }
 }
 
-TEST_F(LitShapesTest, LinesOfAGeometryFileBecomeWires) {
-    const auto lines = sglMake<sglLineStripSet>();
-    lines->setNumPrimitives(1);
-    lines->setStripLengths(MakeArray<std::uint32_t>({3}));
-    lines->setVertices(MakeArray<sglVec3f>({{}, {3, 0, 0}, {3, 4, 0}}));
-    lines->setStatelets(0, {LineWidthStatelet(4), sglMake<sglLineStipple>(0x0F0F, 2)});
-    const auto geode = MakeGeode({lines});
+TEST_F(LitShapesTest, LinesOfAGeometryFileBecomeWiresAndLookAsTheyDoThere) {
+    struct Look {
+        CLitColor m_color;
+        float m_fWidth;
+        std::uint16_t m_nPattern;
+        bool operator==(const Look&) const = default;
+    };
+    const std::vector<Look> looks{{{0, 200, 0}, 4, 0x0F0F}, {{200, 0, 0}, 2, 0xFFFF}};
+    LitDrawableList drawables;
+    for (const Look& look : looks) {
+        const auto lines = sglMake<sglLineStripSet>();
+        lines->setNumPrimitives(1);
+        lines->setStripLengths(MakeArray<std::uint32_t>({3}));
+        const float y = float(drawables.size());
+        lines->setVertices(MakeArray<sglVec3f>({{0, y, 0}, {3, y, 0}, {3, y + 4, 0}}));
+        lines->setStatelets(
+            0, {LineWidthStatelet(look.m_fWidth), sglMake<sglLineStipple>(look.m_nPattern, 2)});
+        PaintLines(*lines, look.m_color);
+        drawables.push_back(lines);
+    }
+    const auto geode = MakeGeode(drawables);
     geode->setUserData(sglMake<CLitUserData>().get());
     const auto part = LitMake<CLitActorMesh>(m_core.get());
     part->SetGeode(geode.get());
@@ -557,14 +572,30 @@ TEST_F(LitShapesTest, LinesOfAGeometryFileBecomeWires) {
 
     const LitRef<CLitVornic> opened = OpenDocument(path);
     const LitActorList actors = opened->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
-    const auto wire = std::ranges::find_if(actors, [](const CLitActor* actor) {
+    const auto found = std::ranges::find_if(actors, [](const CLitActor* actor) {
         return dynamic_cast<const CLitActorCurveWire*>(actor);
     });
-    ASSERT_NE(wire, actors.end());
-    EXPECT_NEAR(dynamic_cast<CLitActorCurveWire&>(**wire).GetCurveLength(), 7, 0.01);
-    const sglDrawable& shown = *(*wire)->GetDrawables().at(0);
-    EXPECT_EQ(FindStatelet<sglLineWidth>(shown)->getWidth(), 4);
-    EXPECT_EQ(FindStatelet<sglLineStipple>(shown)->getPattern(), 0x0F0F);
+    ASSERT_NE(found, actors.end());
+    auto& wire = dynamic_cast<CLitActorCurveWire&>(**found);
+    EXPECT_NEAR(wire.GetCurveLength(), 14, 0.01);
+    const auto getLooks = [&] {
+        std::vector<Look> shown;
+        for (const auto& lines : wire.GetDrawables())
+            shown.push_back({LitToColor(dynamic_cast<sglGeoSet&>(*lines).getColors().getColor(0)),
+                             FindStatelet<sglLineWidth>(*lines)->getWidth(),
+                             std::uint16_t(FindStatelet<sglLineStipple>(*lines)->getPattern())});
+        return shown;
+    };
+    EXPECT_EQ(getLooks(), looks);
+    const auto setWidth = [&](float width) {
+        const LitRef<CLitIModifier> modifier = wire.FindModifier(IdOf(u"ActorCurve.Width"), true);
+        dynamic_cast<Real&>(*modifier->GetProperty()).SetValue(width);
+        modifier->Apply(modifier->GetProperty());
+    };
+    setWidth(3);
+    EXPECT_EQ(getLooks(), (std::vector<Look>{{{0, 200, 0}, 3, 0x0F0F}, {{200, 0, 0}, 3, 0xFFFF}}));
+    setWidth(4);
+    EXPECT_EQ(getLooks(), looks) << "as undo does it";
 }
 
 TEST_F(LitShapesTest, ASurfaceHasTheOutlineOfItsTrianglesAndRefusesWrongIndices) {
