@@ -283,7 +283,11 @@ void CLitKeyframer::Start(bool stopAtMarker, bool reverse, std::int32_t startFra
     // Backwards, the key at which a pulse pauses may still lie ahead.
     if (!reverse || m_fTime <= float(m_nPauseFrame)) m_nPauseFrame = -1;
     const std::int32_t last = GetLastKeyTime();
-    if (last == 0) return playback->BeginEnd();
+    if (last == 0) {
+        // Nothing moves on the way there.
+        if (!reverse && endFrame != -1) SetTimePos(float(endFrame), this, true);
+        return playback->BeginEnd();
+    }
 
     ReturnToAnimation();
     m_bPlaying = true;

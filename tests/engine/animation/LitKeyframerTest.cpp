@@ -241,6 +241,8 @@ TEST_F(LitKeyframerTest, a_slow_picture_delays_the_animation) {
 
 TEST_F(LitKeyframerTest, stops_at_markers) {
     AddMarkers({{10, "A"}, {20, "B"}});
+    m_keyframer->Play(true, false, 0, 10);
+    EXPECT_EQ(m_keyframer->GetTime(), 10) << "Nothing moves yet";
     Animate(60);
     const struct {
         float from;
