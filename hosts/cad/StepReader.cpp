@@ -22,6 +22,7 @@
 #include <TopTools_ShapeMapHasher.hxx>
 #include <XCAFDoc_ColorTool.hxx>
 #include <XCAFDoc_DocumentTool.hxx>
+#include <XCAFDoc_GraphNode.hxx>
 #include <XCAFDoc_ShapeTool.hxx>
 
 #include <QFileInfo>
@@ -122,6 +123,7 @@ public:
         STEPCAFControl_Reader reader;
         reader.SetNameMode(true);
         reader.SetColorMode(true);
+        reader.SetSHUOMode(true);
         Handle(TDocStd_Document) document = new TDocStd_Document("XmlXCAF");
         if (reader.ReadFile(qPrintable(m_path)) != IFSelect_RetDone || !reader.Transfer(document))
             return nullptr;
@@ -211,11 +213,29 @@ private:
         for (const TDF_Label& component : components) {
             TDF_Label shape;
             if (!XCAFDoc_ShapeTool::GetReferredShape(component, shape)) continue;
+            m_way.Append(component);
             ModelComponent& instance =
                 addComponent(shape, getInstanceName(component),
                              XCAFDoc_ShapeTool::GetLocation(component), parent);
-            instance.m_material = getColor(component);
-            instance.m_hidden |= !m_colors->IsVisible(component);
+            readLook(instance);
+            m_way.Remove(m_way.Size());
+        }
+    }
+
+    /// An assembly may also say how a part of one of its sub-assemblies looks there, unlike in the
+    /// other instances of that sub-assembly.
+    void readLook(ModelComponent& instance) const {
+        TDF_LabelSequence way;
+        for (int i = m_way.Size(); i > 0; --i) {
+            way.Prepend(m_way(i));
+            TDF_Label label = m_way(i);
+            if (way.Size() > 1) {
+                Handle(XCAFDoc_GraphNode) usage;
+                if (!XCAFDoc_ShapeTool::FindSHUO(way, usage)) continue;
+                label = usage->Label();
+            }
+            if (const auto color = getColor(label)) instance.m_material = color;
+            instance.m_hidden |= !m_colors->IsVisible(label);
         }
     }
 
@@ -290,6 +310,8 @@ private:
     Handle(XCAFDoc_ShapeTool) m_shapes;
     Handle(XCAFDoc_ColorTool) m_colors;
     ModelDocument* m_model = nullptr;
+    /// The instances around the one that is read, and itself.
+    TDF_LabelSequence m_way;
     std::map<std::string, ModelDocument*> m_documents;
     std::map<std::pair<const ModelComponent*, QString>, int> m_instances;
 };

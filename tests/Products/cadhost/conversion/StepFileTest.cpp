@@ -24,6 +24,7 @@
 #include <TopExp_Explorer.hxx>
 #include <XCAFDoc_ColorTool.hxx>
 #include <XCAFDoc_DocumentTool.hxx>
+#include <XCAFDoc_GraphNode.hxx>
 #include <XCAFDoc_ShapeTool.hxx>
 
 #include <cmath>
@@ -33,7 +34,7 @@
 namespace {
 
 /// A bushing, a hidden one and, in a group that is turned about z and moved by 100 along it, two
-/// plates with one red face.
+/// plates with one red face. In a second such group, one of them is green.
 bool writeStep(const QString& path) {
     Handle(TDocStd_Document) document = new TDocStd_Document("XmlXCAF");
     const auto shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
@@ -60,16 +61,23 @@ bool writeStep(const QString& path) {
 
     const TDF_Label group = name(shapes->NewShape(), "Group");
     shapes->AddComponent(group, plate, place(move(0, 0, 0)));
-    shapes->AddComponent(group, plate, place(move(50, 0, 0)));
+    const TDF_Label second = shapes->AddComponent(group, plate, place(move(50, 0, 0)));
     const TDF_Label top = name(shapes->NewShape(), "Top");
     gp_Trsf turned;
     turned.SetRotation(gp::OZ(), std::numbers::pi / 2);
     shapes->AddComponent(top, group, place(move(0, 0, 100) * turned));
+    TDF_LabelSequence way;
+    way.Append(shapes->AddComponent(top, group, place(move(0, 0, 200))));
+    way.Append(second);
     name(shapes->AddComponent(top, bushing, place(move(1, 2, 3))), "Bushing:7");
     const TDF_Label hidden = shapes->AddComponent(top, bushing, place(move(50, 2, 3)));
     colors->SetColor(hidden, Quantity_Color(0, 1, 0, Quantity_TOC_sRGB), XCAFDoc_ColorSurf);
     colors->SetVisibility(hidden, false);
     shapes->UpdateAssemblies();
+    Handle(XCAFDoc_GraphNode) single;
+    shapes->SetSHUO(way, single);
+    colors->SetColor(single->Label(), Quantity_Color(0, 1, 0, Quantity_TOC_sRGB),
+                     XCAFDoc_ColorSurf);
 
     STEPCAFControl_Writer writer;
     writer.SetColorMode(true);
@@ -158,6 +166,11 @@ TEST_F(ConversionTest, StepFilesBecomeDocuments) {
             colors.insert(CLitMaterial(*FindMaterial(*drawable)).m_diffuse.GetColorRef());
         EXPECT_EQ(colors, (std::multiset<std::uint32_t>{CLitColor(0, 0, 255).GetColorRef(),
                                                         CLitColor(255, 128, 0).GetColorRef()}));
+        CLitKAssyGroup* const single = Find({"Group-2", "Plate-2"});
+        ASSERT_TRUE(single);
+        EXPECT_TRUE(single->GetOwnColor().m_bDefined);
+        EXPECT_GT(single->GetOwnColor().m_nGreen, 250);
+        EXPECT_FALSE(plate->GetOwnColor().m_bDefined);
     }
     EXPECT_FALSE(readStep(m_folder.filePath(QStringLiteral("missing.step"))));
 }
