@@ -55,18 +55,26 @@ void RemoveValue(CLitModifiable& object, std::int32_t id) {
     if (object.GetNeutralSet()) object.GetNeutralSet()->RemoveProperty(id);
 }
 
-/// What CAD says of a solid that people click is at rest at its part.
-void AddRestOfPart(const CLitModifiable& solid, const CLitPropertySet& filter,
-                   CLitPropertyMap& map) {
+/// What CAD says of a solid that people click stands at its part.
+template <class Visit>
+void VisitValuesOfPart(const CLitModifiable& solid, const Visit& visit) {
     CLitKAssyGroup* const part = LitFindPartOfSolid(solid);
     if (!part) return;
-    for (const auto& [id, present] : part->GetMetaProperties()) {
-        const CLitProperty* const atRest = part->GetNeutralProperty(id);
-        if (!atRest || !filter.HasProperty(id) || solid.GetMetaProperties().contains(id)) continue;
+    for (const auto& [id, present] : part->GetMetaProperties())
+        if (!solid.GetMetaProperties().contains(id)) visit(*part, present);
+}
+
+/// Without a filter, all of it.
+void AddRestOfPart(const CLitModifiable& solid, const CLitPropertySet* filter,
+                   CLitPropertyMap& map) {
+    VisitValuesOfPart(solid, [&](CLitKAssyGroup& part, const LitRef<CLitProperty>& present) {
+        const std::int32_t id = present->GetNameID();
+        const CLitProperty* const atRest = part.GetNeutralProperty(id);
+        if (!atRest || (filter && !filter->HasProperty(id))) return;
         const LitRef<CLitProperty> value = LitClone(*atRest);
         value->SetChanged(true);
-        map.SetProperty(part, value);
-    }
+        map.SetProperty(&part, value);
+    });
 }
 
 } // namespace
@@ -167,15 +175,18 @@ bool CLitVornicAPI::SetNeutralProperties(const QString& selection, const QString
     const LitRef<CLitSelection> named = SelectionFromText(selection, true);
     const CLitSelection::ObjectList objects = named->GetList();
     if (!m_pVornic || objects.empty()) return false;
-    const auto command = LitMake<CLitCmdChangeNeutralProperties>();
-    if (propertySet.isEmpty()) {
-        command->SetPresentValues(objects);
-    } else {
-        const auto values = LitMake<CLitPropertyMap>();
+    const auto values = LitMake<CLitPropertyMap>();
+    if (!propertySet.isEmpty())
         LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet)).ReadFor(objects, *values);
-        for (const auto& [object, own] : values->GetObjectSets())
-            command->SetValues({object.get()}, own.get());
-    }
+    else
+        for (const CLitModifiable* const object : objects)
+            VisitValuesOfPart(*object, [&values](CLitKAssyGroup& part, const auto& present) {
+                values->SetProperty(&part, present);
+            });
+    const auto command = LitMake<CLitCmdChangeNeutralProperties>();
+    for (const auto& [object, own] : values->GetObjectSets())
+        command->SetValues({object.get()}, own.get());
+    if (propertySet.isEmpty()) command->SetPresentValues(objects);
     m_pVornic->GetCommandManager()->PushCommand(command);
     return true;
 }
@@ -184,16 +195,16 @@ bool CLitVornicAPI::RestoreNeutralProperties(const QString& selection, const QSt
     const LitRef<CLitSelection> named = SelectionFromText(selection, true);
     if (!m_pVornic || named->IsEmpty()) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+    LitRef<CLitPropertySet> filter;
     if (propertySet.isEmpty()) {
         command->SetFromSelection(*named);
     } else {
-        const LitRef<CLitPropertySet> filter =
-            LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet))
-                .ReadForAny(named->GetList());
+        filter = LitScriptValues(*m_pVornic, ReadScriptText(*this, propertySet))
+                     .ReadForAny(named->GetList());
         command->SetFromSelectionFiltered(*named, *filter);
-        for (const CLitModifiable* const object : named->GetList())
-            AddRestOfPart(*object, *filter, command->GetMap());
     }
+    for (const CLitModifiable* const object : named->GetList())
+        AddRestOfPart(*object, filter.get(), command->GetMap());
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     PushChange(*m_pVornic, command);

@@ -154,6 +154,14 @@ TEST_F(ScriptedProperties, a_part_from_cad_and_its_only_solid_are_one_thing_by_t
         MembersIn(
             Call("GetAllActorsOnFilter", Set(R"(<Meta.Supplier Value="Kim"/>)"), true).toString()),
         "G2.P3");
+    // A call without a list means these values, too.
+    const QString supplier = Set(R"(<Meta.Supplier Value="Max"/>)");
+    for (const auto& [isPresentKept, value] : {std::pair(true, "Kim"), {false, "Max"}}) {
+        Call("SetNeutralProperties", Named("G2.P3#"), supplier);
+        if (isPresentKept) Call("SetNeutralProperties", Named("G2.P3#"), "");
+        Call("RestoreNeutralProperties", Named("G2.P3#"), isPresentKept ? supplier : QString());
+        EXPECT_EQ(ValueOf("G2.P3#", "Meta.Supplier"), value);
+    }
     Put("HighlightedObject", lid);
     EXPECT_EQ(MembersIn(Get("HighlightedObject").toString()), "G2.P3");
     EXPECT_TRUE(Call("ChangeParent", lid, Named("G1#")).toBool());
