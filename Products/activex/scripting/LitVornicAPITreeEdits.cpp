@@ -1,5 +1,6 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
+#include "engine/actors/shapes/LitActorPrim.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/history/LitCmdComposite.h"
@@ -192,7 +193,10 @@ bool CLitVornicAPI::ReplaceGeometry(const QString& name, const QString& sourceNe
                                     const QString& destination) {
     const QString path = FetchFile(name);
     auto* const replaced = GetFirst<CLitActorMesh>(SelectionFromText(destination, true)->GetList());
-    if (!m_pVornic || !replaced || !QFileInfo(path).isFile()) return false;
+    // The shape of a primitive follows from its dimensions.
+    if (!m_pVornic || !replaced || dynamic_cast<CLitActorPrim*>(replaced) ||
+        !QFileInfo(path).isFile())
+        return false;
     const auto other = LitMake<CLitVornic>();
     const LitRef<CLitActorMesh> source =
         LoadMesh(*other, path, sourceNetGuid, m_pVornic->GetIOManager()->GetKnownPasswords());

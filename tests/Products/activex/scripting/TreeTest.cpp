@@ -1,3 +1,4 @@
+#include "engine/actors/shapes/LitActorPrim.h"
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
@@ -429,6 +430,12 @@ TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
          {std::pair("G1", "P4#"), std::pair("Nobody", "P4#"), std::pair("G1.P1", "G1#")})
         EXPECT_FALSE(Call("ReplaceGeometry", file, source, Named(destination)).toBool());
     EXPECT_EQ(GetPart("P4").GetDrawables(), replaced);
+    // The shape of a primitive follows from its dimensions, which documents keep.
+    const auto ball = LitMake<CLitActorPrim>(&GetCore());
+    ball->SetName("Ball");
+    ball->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawDomainPoint>().get()).get());
+    GetCore().GetSceneManager()->GetAssyRoot()->AddChild(ball.get());
+    EXPECT_FALSE(Call("ReplaceGeometry", file, "G1.P1", Named("Ball#")).toBool());
 
     // Nobody is asked for a password that the document knows.
     const QString locked = m_user.path("locked.vrk");
