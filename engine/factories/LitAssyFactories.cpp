@@ -129,13 +129,14 @@ public:
             if (context.m_bLoadGeometry) NameAfterProduct(group, element);
             NameBesideOthers(*m_pVornic, element, group, context);
             LoadChildren(element, &group, created, attach, context);
-            if (product && TakesLook(group)) HandDownLook(*product, group);
+            if (product && TakesLook(group)) HandDownLook(*product, group, context);
             return true;
         }
         CLitAssyRoot* const root = server.GetRoot(context.m_rootName);
         if (!root) return false;
         const CurrentRoot current(server, root);
         NameBesideOthers(*m_pVornic, element, *root, context);
+        LitRef<CLitKAssyGroup> joining;
         if (context.m_bAsDocument || context.m_path.isEmpty()) {
             const std::vector<std::int32_t> outside = AddUserProperties(element, *root, context);
             LoadValues(element, *root, context);
@@ -144,8 +145,10 @@ public:
         } else { // it joins the open document, which leaves the whole product what it is
             for (const CLitAssyNode& other : root->GetChildren())
                 context.m_others.insert(&other);
+            joining = ReadWhole(element, context);
         }
         LoadChildren(element, root, created, attach, context);
+        if (joining) HandDownLook(*joining, *root, context);
         return true;
     }
 
@@ -178,7 +181,8 @@ private:
     }
 
     /// The look of a group around the product would also cover what its parts have been given.
-    static void HandDownLook(const CLitKAssyGroup& product, CLitAssyGroup& group) {
+    static void HandDownLook(const CLitKAssyGroup& product, CLitAssyGroup& group,
+                             const CLitLoadContext& context) {
         const CLitColor& whole = product.GetOwnColor();
         const auto give = [](CLitAssyGroup& child, const auto& value) {
             child.SetNeutralValue(value.get());
@@ -186,7 +190,7 @@ private:
         };
         for (CLitAssyNode& node : group.GetChildren()) {
             CLitAssyGroup* const child = node.AsGroup();
-            if (!child || !LitTakesLook(*child)) continue;
+            if (!child || !LitTakesLook(*child) || context.m_others.contains(child)) continue;
             if (whole.m_bDefined && child->GetGiven(LitLook::COLOR) == 0) {
                 const auto color = LitMake<CLitPropColor>(u"Actor.Color");
                 color->SetValue(whole);

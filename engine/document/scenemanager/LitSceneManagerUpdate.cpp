@@ -13,9 +13,11 @@
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -26,6 +28,8 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Memory.h"
 #include "platform/Prompts.h"
 #include "sgl/nodes/sglScene.h"
@@ -65,6 +69,24 @@ void HideKnownEffects(const CLitAssyGroup& root, const LitModelLoad& load) {
         if (known && known != actor && known->GetClassName() == actor->GetClassName())
             actor->SetVisibilityState(LIT_INVISIBLE, true);
     }
+}
+
+/// What joins the document looks as it did alone, whatever look the whole of it was given.
+void KeepLook(const std::vector<CLitAssyNode*>& branches) {
+    CLitPropIDServer& ids = CLitPropIDServer::Instance();
+    CLitPropertyMap looks;
+    for (CLitAssyNode* const node : branches)
+        if (CLitAssyGroup* const group = node->AsGroup())
+            for (const QStringView name : {u"Actor.Color", u"Actor.Alpha"})
+                if (const LitRef<CLitProperty> own = group->GetPropertyById(ids.GetID(name)))
+                    looks.SetProperty(group, own);
+    LitNoteGiven(looks);
+    for (const auto& [object, values] : looks.GetObjectSets())
+        for (const QStringView name : {LIT_COLOR_GIVEN, LIT_ALPHA_GIVEN})
+            if (const CLitProperty* const given = values->FindProperty(ids.GetID(name))) {
+                object->SetNeutralValue(given);
+                object->ResetToNeutral(given->GetNameID());
+            }
 }
 
 /// Other documents may come with cutting planes of their own, which take no place from those of the
@@ -280,7 +302,10 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
             if (formerView) camera->SetNeutralSet(formerView);
             continue;
         }
-        if (!load.m_bAsDocument && m_root) HideKnownEffects(*m_root, load);
+        if (!load.m_bAsDocument && m_root) {
+            HideKnownEffects(*m_root, load);
+            KeepLook(load.m_branches);
+        }
         update.m_bLoaded = true;
         update.m_bDocument |= load.m_bAsDocument;
         update.m_bSelectionGroups |= load.m_bSelectionGroups;

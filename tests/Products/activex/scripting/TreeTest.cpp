@@ -25,6 +25,9 @@
 
 #include <QImage>
 
+#include <map>
+#include <string_view>
+
 namespace {
 
 class ScriptedTree : public ScriptedParts {
@@ -350,6 +353,46 @@ TEST_F(ScriptedTree, views_of_a_merged_document_show_its_own_parts) {
     EXPECT_EQ(listHidden(), "hhhhh..h");
     EXPECT_TRUE(Call("GoToView", "name:Overview").toBool());
     EXPECT_EQ(listHidden(), "hhhh....");
+}
+
+TEST_F(ScriptedTree, merged_documents_keep_the_colours_that_they_have_as_a_whole) {
+    const auto listColors = [this] {
+        GetCore().GetSceneManager()->GetSceneRoot();
+        std::vector<CLitAssyNode*> nodes;
+        GetCore().GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
+        std::string colors;
+        for (CLitAssyNode* const node : nodes)
+            if (const CLitActor* const part = node->AsActor(); part && part->IsMesh()) {
+                CLitMaterial look;
+                part->GetMaterial(look);
+                colors += std::to_string(look.m_diffuse.GetColorRef()) + ' ';
+            }
+        return colors;
+    };
+    std::map<std::string_view, std::string> colors{{"parts.vrk", listColors()}};
+    for (const auto& [name, green] : {std::pair("green.vrk", "255"), {"dark.vrk", "99"}}) {
+        const QString color =
+            QStringLiteral(R"(<CLitPropertySet><Actor.Color R="0" G="%1" B="0" Defined="1"/>
+                              </CLitPropertySet>)")
+                .arg(green);
+        for (const char* const method : {"SetPropertySet", "SetNeutralProperties"})
+            Call(method, Named("-1#"), color);
+        ASSERT_TRUE(Call("SaveVRK", m_user.path(name), "").toBool());
+        Open(name);
+        colors[name] = listColors();
+    }
+    for (const auto& [first, second] : {std::pair("green.vrk", "parts.vrk"),
+                                        {"parts.vrk", "green.vrk"},
+                                        {"green.vrk", "dark.vrk"}}) {
+        SCOPED_TRACE(testing::Message() << first << " with " << second);
+        ASSERT_NE(colors[first], colors[second]);
+        Open(first);
+        Call("Merge", m_user.path(second));
+        EXPECT_EQ(listColors(), colors[first] + colors[second]);
+        ASSERT_TRUE(Call("SaveVRK", m_user.path("both.vrk"), "").toBool());
+        Open("both.vrk");
+        EXPECT_EQ(listColors(), colors[first] + colors[second]);
+    }
 }
 
 TEST_F(ScriptedTree, cameras_of_a_merged_document_stand_beside_those_that_are_there) {
