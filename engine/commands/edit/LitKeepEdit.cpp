@@ -120,7 +120,9 @@ public:
         : m_core(core),
           m_keyframer(*core.GetKeyframer()),
           m_changes(changes),
-          m_view(core.GetCurrentView()) {}
+          m_view(core.GetCurrentView()) {
+        m_keys->SetLeavingView(true);
+    }
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
         const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
@@ -356,12 +358,19 @@ private:
         const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
         const std::int32_t count = keys ? keys->GetCount() : 0;
         if (count > 1 && m_core.IsAnimationMode()) return void(SetKey(object, value));
+        // Steps of the animation that have their own value keep it.
+        const CLitProperty* const usual =
+            count > 0 ? keys->GetKeys().begin()->second->GetValue() : nullptr;
+        if (usual)
+            for (const auto& [time, key] : keys->GetKeys())
+                if (key->GetValue()->IsEqual(usual)) SetKeyAt(time, object, value);
         // At rest, viewports look as in new documents.
-        if (count == 1 || (count == 0 && object.IsViewport() && value.IsAnimatable()))
-            SetKeyAt(count == 1 ? keys->GetFirstTime() : 0, object, value);
+        if (count == 0 && object.IsViewport() && value.IsAnimatable()) SetKeyAt(0, object, value);
         m_values->SetAtRest(object, &value);
         CLitView* const animation = m_core.GetViewOfAnimation();
-        if (animation && animation->GetRecord(object, id)) KeepInView(*animation, object, value);
+        const LitRef<CLitProperty> waiting = animation ? animation->GetRecord(object, id) : nullptr;
+        if (waiting && (count < 2 || waiting->IsEqual(usual)))
+            KeepInView(*animation, object, value);
         if (!isInViews) return;
         if (m_view && IsOwnView(*m_view) && m_view->GetRecord(object, id))
             KeepInView(*m_view, object, value);

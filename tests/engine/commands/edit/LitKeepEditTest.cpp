@@ -544,6 +544,42 @@ TEST_F(LitKeepEditTest, PagesFadeWhatTheyChangeFromMarkerToMarker) {
     }
 }
 
+TEST_F(LitKeepEditTest, TheDocumentsBackgroundIsThatOfTheStepsWithoutTheirOwn) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    for (const int time : {0, 50, 100})
+        keyframer.AddMarker(LitMake<CLitMarker>(time, "Step"));
+    CLitViewport& viewport = *m_document.m_viewport;
+    const auto own = Make<CLitPropColor>(u"Viewport.Bk.Color", CLitColor(255, 0, 0));
+    const auto chosen = Make<CLitPropColor>(u"Viewport.Bk.Color", BLUE);
+    keyframer.SetTimePos(100, nullptr, true);
+    m_document.Change(viewport, own);
+    const auto expectSeen = [&] {
+        const float time = keyframer.GetTime();
+        const bool isOwn = GetCore().IsAnimationMode() && time >= 100;
+        EXPECT_EQ(ToText(*viewport.GetPropertyById(own->GetNameID())).toStdString(),
+                  ToText(isOwn ? *own : *chosen).toStdString())
+            << time;
+    };
+    for (const float shown : {30, 100}) {
+        GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        keyframer.SetTimePos(shown, nullptr, true);
+        Show(GetView(0));
+        {
+            const LitEditsSettings settings;
+            m_document.Change(viewport, chosen);
+        }
+        expectSeen();
+        GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        expectSeen();
+        for (const float time : {0, 50, 80, 100, 120}) {
+            keyframer.SetTimePos(time, nullptr, true);
+            expectSeen();
+        }
+        while (FindKept(viewport, *chosen) != "")
+            m_document.Undo();
+    }
+}
+
 TEST_F(LitKeepEditTest, WhatIsMovedInAStepStaysWhereItWasInTheStepsBefore) {
     CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
     for (const int time : {0, 50, 100})
