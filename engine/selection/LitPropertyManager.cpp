@@ -1,8 +1,6 @@
 #include "engine/selection/LitPropertyManager.h"
 
 #include "engine/document/core/LitPropertyText.h"
-#include "engine/scene/actor/LitActor.h"
-#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitCadPart.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitRealLength.h"
@@ -14,7 +12,6 @@
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropIDServer.h"
-#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Texts.h"
 
@@ -47,20 +44,6 @@ std::vector<std::int32_t> ListPlacement(CLitKAssyGroup& group) {
     return ids;
 }
 
-/// People read the opacity that they see, and give another one in its place, also while the
-/// animation has faded the groups around a part.
-LitRef<CLitProperty> GetShownValue(const CLitModifiable& object, CLitProperty& property) {
-    static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
-    const auto* const part = dynamic_cast<const CLitActor*>(&object);
-    const auto* const alpha = dynamic_cast<const CLitPropUChar*>(&property);
-    if (!part || !alpha || alpha->GetNameID() != s_nAlpha || !LitTakesLook(*part))
-        return LitToSeenValue(object, LitRef(&property));
-    const LitRef<CLitPropUChar> seen = LitClone(*alpha);
-    seen->SetValue(LitGetSeenAlpha(*part));
-    seen->SetChanged(alpha->IsChanged());
-    return seen;
-}
-
 /// The visible properties that all objects have in common, and their ids, ascending; on demand only
 /// some of these, which are ascending, too.
 ///
@@ -83,7 +66,8 @@ void GatherShared(const std::set<LitRef<CLitModifiable>>& objects, std::vector<s
             if (!property || (first && !isOffered(*property))) return;
             if (wanted && !std::ranges::binary_search(*wanted, modifier.GetPropertyID())) return;
             found.push_back(modifier.GetPropertyID());
-            if (property->IsVisible()) visible->AddProperty(GetShownValue(*object, *property));
+            if (property->IsVisible())
+                visible->AddProperty(LitToSeenValue(*object, LitRef(property)));
         };
         found.clear();
         // A label would list all of its properties to find out whether it offers one.

@@ -41,11 +41,9 @@ public:
             const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
             if (!keyframer) continue;
             m_fNow = keyframer->GetTime();
-            // Without markers, the animation would fade all of them until now: the others wouldn't
-            // look as before.
-            m_bAnimated |= m_bOpacity && m_fNow > 0 && keyframer->GetMarkers().empty() &&
-                           keyframer->IsAutoKey() && core->IsAnimationMode() &&
-                           !core->IsViewInAnimation();
+            // The animation would fade all of them until now: the others wouldn't look as before.
+            m_bAnimated |= m_bOpacity && m_fNow > 0 && keyframer->IsAutoKey() &&
+                           core->IsAnimationMode() && !core->IsViewInAnimation();
         }
         for (CLitAssyGroup* const group : m_above)
             if (!group->GetParent() && !IsGiven(*group)) Visit(*group, m_none);

@@ -1,8 +1,6 @@
 #include "gui/panels/properties/LitPropList.h"
-#include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/geometry/mesh/LitMaterial.h"
-#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
@@ -271,34 +269,6 @@ TEST_F(LitPropListTest, parts_show_what_they_are_given_also_in_a_coloured_and_tr
     m_grid.SetVornic(nullptr);
     SaveAtRestAndReopen();
     EXPECT_EQ(describe(), changed);
-}
-
-TEST_F(LitPropListTest,
-       a_part_becomes_opaque_in_an_assembly_that_an_earlier_step_made_see_through) {
-    const auto group = AddGroup("Group");
-    const LitRef<CLitActorMesh> part = AddMesh("Part", 0, 0, group.get()),
-                                other = AddMesh("Other", 1, 0, group.get());
-    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
-    for (const int time : {0, 50, 100})
-        keyframer.AddMarker(LitMake<CLitMarker>(time, "Step"));
-    const auto expectSteps = [&](const std::map<int, std::pair<int, int>>& steps) {
-        for (const auto& [time, alphas] : steps) {
-            keyframer.SetTimePos(float(time), nullptr, true);
-            GetRoot().PublishChanges();
-            EXPECT_EQ(std::pair(int(LitGetSeenAlpha(*part)), int(LitGetSeenAlpha(*other))), alphas)
-                << time;
-        }
-    };
-    keyframer.SetTimePos(50, nullptr, true);
-    Change<CLitPropUChar>(*group, u"Actor.Alpha", std::uint8_t(76));
-    expectSteps({{0, {255, 255}}, {50, {76, 76}}, {100, {76, 76}}});
-    GetSelections().Select(part.get());
-    m_user.Reach("Actor.Alpha");
-    EXPECT_EQ(m_grid.FindItem("Actor.Alpha")->FormatValue(), "76");
-    m_user.Type("Actor.Alpha", "255");
-    expectSteps({{0, {255, 255}}, {50, {76, 76}}, {90, {76, 76}}, {100, {255, 76}}});
-    GetHistory().Undo();
-    expectSteps({{50, {76, 76}}, {100, {76, 76}}});
 }
 
 } // namespace
