@@ -641,6 +641,15 @@ void LitEditedProducts::SetCopyChanged(CLitAssyGroup& group, bool on) {
     if (Product* const product = Find(group)) product->m_bCopyChanged = on;
 }
 
+QString LitEditedProducts::GetProductOfChangedCopy(const CLitAssyGroup& group,
+                                                   const QString& document) const {
+    const Product* const product = Find(group);
+    if (!product || !product->m_copy || !product->m_bCopyChanged) return {};
+    const auto& [way, fullPath, ident, content] = *product->m_copy;
+    return fullPath.isEmpty() ? QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + way)
+                              : fullPath;
+}
+
 bool LitEditedProducts::IsCopy(const CLitAssyGroup& group) const {
     const Product* const product = Find(group);
     return product && product->m_copy && !product->m_bCopyChanged &&

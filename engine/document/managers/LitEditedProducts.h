@@ -73,6 +73,9 @@ public:
     void FindCopies(CLitAssyGroup& root);
     /// Whether its content isn't that of the product any more. Then it counts as no copy.
     void SetCopyChanged(CLitAssyGroup& group, bool on);
+    /// Where the product of such a group lies, seen from a document at that place; empty for all
+    /// other groups.
+    QString GetProductOfChangedCopy(const CLitAssyGroup& group, const QString& document) const;
     /// The group stands for another document, or has a copy that may be linked to it again.
     bool IsProduct(const CLitAssyGroup& group) const {
         return !group.GetInstanceOfPath().isEmpty() || IsCopy(group);

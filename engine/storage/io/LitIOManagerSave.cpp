@@ -472,16 +472,18 @@ void TellCopiedProducts(CLitVornic& core, const QString& document) {
     if (!demand) return;
     std::vector<CLitAssyNode*> nodes;
     core.GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
+    LitEditedProducts& products = demand->GetEditedProducts();
     // The save has replaced these.
-    const QSet<QString> own{LitGetRealPath(document),
-                            LitGetRealPath(io.GetProjectFiles().m_product)};
+    QSet<QString> own{LitGetRealPath(document), LitGetRealPath(io.GetProjectFiles().m_product)};
+    // That is what products have whose folders are away.
+    own.remove(QString());
     std::set<QString> files;
     for (CLitAssyNode* const node : nodes) {
         CLitAssyGroup* const group = node->IsActor() ? nullptr : node->AsGroup();
         if (!group || !group->GetInstanceOfPath().isEmpty()) continue;
-        const QString file = io.GetTakenIn(*group);
-        if (!file.isEmpty() && !own.contains(LitGetRealPath(file)) &&
-            demand->GetEditedProducts().IsNews(*group))
+        QString file = io.GetTakenIn(*group);
+        if (file.isEmpty()) file = products.GetProductOfChangedCopy(*group, document);
+        if (!file.isEmpty() && !own.contains(LitGetRealPath(file)) && products.IsNews(*group))
             files.insert(file);
     }
     if (!files.empty())

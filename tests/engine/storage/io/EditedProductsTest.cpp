@@ -13,6 +13,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/forms/LitWrittenFiles.h"
@@ -310,6 +311,29 @@ TEST_F(EditedProductsTest, a_product_that_was_away_at_a_save_is_linked_again_by_
     move("share/", "");
     ASSERT_TRUE(Save(*OpenDocument(At("book.vrkXml")), "book.vrkXml"));
     EXPECT_TRUE(read().contains("IsInstanceOf="));
+}
+
+TEST_F(EditedProductsTest, a_part_deleted_while_its_product_is_away_is_told_to_cut_the_link) {
+    QDir folder(m_folder.path());
+    folder.mkdir("share");
+    for (const char* const name : {"pump.vrkXml", "pump.vrkGeom"})
+        ASSERT_TRUE(QFile::copy(At(name), At(QString("share/") + name)));
+    for (const bool isReopened : {false, true}) {
+        SCOPED_TRACE(isReopened);
+        Write("book", {{"a", "share/pump"}});
+        LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+        ASSERT_TRUE(folder.rename("share", "away"));
+        ASSERT_TRUE(Save(*core, "book.vrkXml"));
+        if (isReopened) core = OpenDocument(At("book.vrkXml"));
+        CLitUICommands(nullptr, core.get()).DeleteActors({Part(*core, "a.cover").AsKGroup()});
+        EXPECT_EQ(ErrorsOf(*core).find("holds copies"), std::string::npos) << ErrorsOf(*core);
+        ASSERT_TRUE(Save(*core, "book.vrkXml"));
+        const std::string told = ErrorsOf(*core);
+        EXPECT_NE(told.find("holds copies of them now:  " + At("share/pump.vrkXml").toStdString()),
+                  std::string::npos)
+            << told;
+        ASSERT_TRUE(folder.rename("away", "share"));
+    }
 }
 
 TEST_F(EditedProductsTest, files_given_to_parts_of_a_missing_product_go_with_the_document) {
