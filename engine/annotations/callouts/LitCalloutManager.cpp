@@ -77,6 +77,21 @@ private:
     float m_fZoom = 1;
 };
 
+/// How far the text's quantity reaches beyond its label, in pixels of the target.
+QMarginsF GetRoomForQuantity(const CLitText& text, const LitViewProjection& projection,
+                             const LayoutTarget& target) {
+    const CLitFrame frame = text.GetWorldFrame();
+    const sglVec3f anchor = text.FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame().GetOrigin();
+    CLitDrawText& label = *text.GetDrawText();
+    const auto layout = label.ComputeLayout(
+        CLitDrawText::GetScreenScale(projection, frame, frame.PointToLocal(anchor)));
+    if (!layout) return {};
+    const QRectF box = layout->GetBox(), all = box | label.GetQuantityArea(*layout);
+    return QMarginsF(box.left() - all.left(), all.bottom() - box.bottom(),
+                     all.right() - box.right(), box.top() - all.top()) *
+           (target.GetTextScale(text) / layout->m_fScale);
+}
+
 /// Puts the middle of the label on a pixel, as deep as its anchor.
 void CenterLabelOn(CLitText& text, const LitViewProjection& projection, const sglVec2f& pixel) {
     CLitDrawText& label = *text.GetDrawText();
@@ -217,6 +232,7 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& placed,
 
     std::vector<CLitText*> shown;
     std::vector<LitCalloutPlacement> placements;
+    QMarginsF margins;
     for (CLitText* const text : placed) {
         const CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
         assert(anchor && text->IsPlacedAsCallout());
@@ -236,6 +252,7 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& placed,
             {LitTextAlignment(text->GetCalloutAlignment()), point,
              sglVec2f{extent.m_fWidth, extent.m_fLineHeight} * target.GetTextScale(*text),
              extent.m_fHeight / extent.m_fLineHeight});
+        margins = margins | GetRoomForQuantity(*text, *projection, target);
     }
     if (shown.empty()) return;
 
@@ -245,7 +262,7 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& placed,
         if (const auto layout = text->GetDrawText()->LayOutInWindow(&viewport))
             depth.AddLabel(target.GetLabelBox(*text, *layout));
     const QRectF region = table ? table->GetRemainingSheet(target.GetRegion()) : target.GetRegion();
-    FindPositions(placements, region, std::move(depth), m_pairings);
+    FindPositions(placements, region, std::move(depth), m_pairings, margins);
     for (std::size_t i = 0; i < shown.size(); ++i)
         CenterLabelOn(*shown[i], *projection, target.ToWindow(placements[i].m_placedPoint));
 }

@@ -44,14 +44,16 @@ CalloutSpacing GetSpacing(std::span<LitCalloutPlacement* const> texts, const QSi
 // them again between the former.
 std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, const QSize& region,
                                  const sglVec2f& origin, const CalloutSpacing& spacing,
-                                 const LitDepthMap& depth) {
+                                 const LitDepthMap& depth, const QMarginsF& margins) {
     const sglVec2f& room = spacing.m_room;
-    const auto keepInside = [](float value, float size, float length) {
-        return size > length ? length / 2 : std::clamp(value, size / 2, length - size / 2);
+    const QRectF inside = QRectF({}, region).marginsRemoved(margins);
+    const auto keepInside = [](float value, float size, double from, double to) {
+        const auto first = float(from) + size / 2, last = float(to) - size / 2;
+        return first > last ? (first + last) / 2 : std::clamp(value, first, last);
     };
     for (sglVec2f& point : walk)
-        point = {keepInside(point.x, room.x, float(region.width())),
-                 keepInside(point.y, room.y, float(region.height()))};
+        point = {keepInside(point.x, room.x, inside.left(), inside.right()),
+                 keepInside(point.y, room.y, inside.top(), inside.bottom())};
 
     std::vector<sglVec2f> points;
     const auto isClear = [&](const sglVec2f& point) {
@@ -78,7 +80,8 @@ std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, 
 using CalloutGroup = std::vector<LitCalloutPlacement*>;
 
 void PlaceLayout(const CalloutGroup& members, const CalloutSpacing& spacing, const QSize& size,
-                 const sglVec2f& origin, LitDepthMap& depth, LitCalloutPairing& pairing) {
+                 const sglVec2f& origin, LitDepthMap& depth, LitCalloutPairing& pairing,
+                 const QMarginsF& margins) {
     const LitTextAlignment layout = members.front()->m_nLayout;
     std::vector<sglVec2f> anchors;
     for (const LitCalloutPlacement* const text : members)
@@ -86,11 +89,11 @@ void PlaceLayout(const CalloutGroup& members, const CalloutSpacing& spacing, con
     std::vector<sglVec2f> points =
         layout == LIT_ALIGN_PERIMETRIC
             ? CLitShapePerimetric(depth, origin, size, spacing.m_fStep, spacing.m_probeSize,
-                                  spacing.m_room)
+                                  spacing.m_room, margins)
                   .BuildCandidates(anchors)
             : TakePoints(CLitShapeGenerator(layout, size, spacing.m_fStep, spacing.m_bLongTexts)
                              .GetPoints(),
-                         members.size(), size, origin, spacing, depth);
+                         members.size(), size, origin, spacing, depth, margins);
     for (sglVec2f& point : points) {
         point += origin;
         const sglVec2f corner = point - spacing.m_room / 2;
@@ -108,7 +111,7 @@ void PlaceLayout(const CalloutGroup& members, const CalloutSpacing& spacing, con
 } // namespace
 
 void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region, LitDepthMap depth,
-                   LitCalloutPairings& pairings) {
+                   LitCalloutPairings& pairings, const QMarginsF& margins) {
     const QSize size = region.size().toSize().expandedTo({0, 0});
     const sglVec2f origin{float(region.x()), float(region.y())};
     // If all had as much room as a text that fills most of a line, all would stand one below the
@@ -127,6 +130,6 @@ void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region, L
         for (const CalloutGroup& members : layouts)
             if (!members.empty())
                 PlaceLayout(members, spacing, size, origin, depth,
-                            pairings[i][std::size_t(members.front()->m_nLayout)]);
+                            pairings[i][std::size_t(members.front()->m_nLayout)], margins);
     }
 }

@@ -125,7 +125,7 @@ CLitShapeGenerator::CLitShapeGenerator(LitTextAlignment layout, const QSize& reg
 
 CLitShapePerimetric::CLitShapePerimetric(const LitDepthMap& depth, const sglVec2f& origin,
                                          const QSize& region, float step, const sglVec2f& probeSize,
-                                         const sglVec2f& room)
+                                         const sglVec2f& room, const QMarginsF& margins)
     : m_depth(depth),
       m_origin(origin),
       m_fStep(std::max(step, 1.0f)),
@@ -135,8 +135,9 @@ CLitShapePerimetric::CLitShapePerimetric(const LitDepthMap& depth, const sglVec2
       m_nRows(std::max(int(float(region.height()) / m_fStep), 1)),
       m_taken(std::size_t(m_nColumns) * std::size_t(m_nRows)),
       m_covered(m_taken.size()) {
-    const QRectF inside =
-        QRectF({}, region).adjusted(room.x / 2, room.y / 2, -room.x / 2, -room.y / 2);
+    const QRectF inside = QRectF({}, region)
+                              .marginsRemoved(margins)
+                              .adjusted(room.x / 2, room.y / 2, -room.x / 2, -room.y / 2);
     for (int row = 0; row < m_nRows; ++row)
         for (int column = 0; column < m_nColumns; ++column) {
             const sglVec2f center = GetCenter({column, row});

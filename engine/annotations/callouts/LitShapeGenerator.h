@@ -3,6 +3,7 @@
 #include "engine/annotations/labels/LitTextAlignment.h"
 #include "sgl/sglVec.h"
 
+#include <QMarginsF>
 #include <QSize>
 
 #include <optional>
@@ -32,10 +33,11 @@ private:
 class CLitShapePerimetric {
 public:
     /// The region begins at `origin` of the depth map. Cells are `step` wide, and free when a box
-    /// of `probeSize` around their middle is. Labels keep within
-    /// the region, and as far from each other as their size, `room`, wants it.
+    /// of `probeSize` around their middle is. Labels keep within the region's margins, and as far
+    /// from each other as their size, `room`, wants it.
     CLitShapePerimetric(const LitDepthMap& depth, const sglVec2f& origin, const QSize& region,
-                        float step, const sglVec2f& probeSize, const sglVec2f& room);
+                        float step, const sglVec2f& probeSize, const sglVec2f& room,
+                        const QMarginsF& margins = {});
 
     /// One point an anchor, from the region's corner; the anchors are points of the depth map.
     std::vector<sglVec2f> BuildCandidates(std::span<const sglVec2f> anchors);

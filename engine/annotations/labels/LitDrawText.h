@@ -201,6 +201,8 @@ public:
     virtual LitValue<CLitDrawLineStyle> GetLineStyle() const { return m_lineStyle; }
     /// Where the quantity's base line begins, in the label's coordinates.
     sglVec2f GetQuantityOffset(const LitLabelLayout& layout);
+    /// The quantity in the label's coordinates; null while there is none to show.
+    QRectF GetQuantityArea(const LitLabelLayout& layout);
     /// The point is a pixel of the viewport.
     bool IsOverLinkIcon(const CLitViewport* viewport, const QPoint& point);
     /// @}

@@ -285,6 +285,14 @@ sglVec2f CLitDrawText::GetQuantityOffset(const LitLabelLayout& layout) {
             layout.m_textOrigin.y + (top ? layout.m_fHeight - margin / 2 : -height - 2 * margin)};
 }
 
+QRectF CLitDrawText::GetQuantityArea(const LitLabelLayout& layout) {
+    const LitTextBlock* const block = GetQuantityBlock();
+    if (!block) return {};
+    const sglVec2f offset = GetQuantityOffset(layout);
+    const float height = GetQuantityLineHeight(layout);
+    return {offset.x, offset.y, block->GetWidth() * height, height};
+}
+
 float CLitDrawText::GetIconSize(const LitLabelLayout& layout, const CLitViewport*) const {
     return 1.2f * layout.m_fLineHeight;
 }

@@ -1,8 +1,10 @@
+#include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/paper/text/Lit2dWidgetText.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "samples/sample/Surveyor.h"
 #include "tests/engine/annotations/TextFixture.h"
@@ -152,6 +154,29 @@ TEST_F(LitCalloutManagerTest, EveryLayoutKeepsClearOfLabelsThatStandFree) {
                 EXPECT_FALSE(GetBox(*m_callouts[i]).intersects(GetBox(*m_callouts[k])))
                     << i << " lies on " << k;
     }
+}
+
+TEST_F(LitCalloutManagerTest, QuantitiesBesideLargeCalloutsAreSeenWhole) {
+    AddCallouts(4, LIT_ALIGN_CIRCLE);
+    Set<CLitPropString>(*m_part, u"Actor.BomId", QStringLiteral("1"));
+    m_core->GetCalloutManager()->SetShowCalloutExponentX1(true);
+    for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout)
+        for (const int corner : {LIT_QUANTITY_TOP_RIGHT, LIT_QUANTITY_BOTTOM_LEFT}) {
+            for (const LitRef<CLitCallout>& callout : m_callouts) {
+                callout->SetCalloutAlignment(layout);
+                callout->GetDrawText()->m_nQuantityCorner = corner;
+                Set<CLitPropNumerical<std::uint32_t>>(*callout, u"Text.Height", 42);
+            }
+            Look();
+            for (const LitRef<CLitCallout>& callout : m_callouts) {
+                CLitDrawText& label = *callout->GetDrawText();
+                const LitWindowLabel seen = *label.LayOutInWindow(m_viewport.get());
+                QRectF quantity = seen.ToWindow(label.GetQuantityArea(seen));
+                EXPECT_GT(quantity.width(), 10);
+                quantity.setTop(quantity.top() + quantity.height() / 4); // no letter is so high
+                EXPECT_TRUE(QRectF({}, SIZE).contains(quantity)) << layout << " " << corner;
+            }
+        }
 }
 
 /// What a process of its own says about every layout.
