@@ -233,7 +233,7 @@ bool CLitPropAnchor::ReadOwner(const platform::XmlElement& element,
     if (named.empty()) {
         LitRef<CLitFrame> known;
         if (place) ReadXmlFrame(place, *(known = LitMake<CLitFrame>()));
-        m_value.SetOwnerHandle(server->GetNamedHandle(identifier, context.m_pLoad), known);
+        m_value.SetOwnerHandle(server->GetAnnotationHandle(identifier, context.m_pLoad), known);
         return true;
     }
     if (context.m_pLoad) FollowPart(m_value, *named.front(), context.m_pLoad->m_quantities);

@@ -17,6 +17,11 @@ QStringView LastName(QStringView identifier) {
     return identifier.sliced(identifier.lastIndexOf(u'.') + 1);
 }
 
+/// The identifier that a handle for annotations waits for.
+QStringView WithoutMark(QStringView identifier) {
+    return identifier.endsWith(LIT_FOR_ANNOTATIONS) ? identifier.chopped(1) : identifier;
+}
+
 bool EndsWithNames(QStringView path, QStringView names) {
     const qsizetype before = path.size() - names.size();
     return path.endsWith(names) && (before == 0 || path[before - 1] == u'.');
@@ -136,7 +141,7 @@ struct CLitObjGlobalServer::Names {
     }
 
     void StopAwaiting(const QString& identifier) {
-        const auto place = m_awaited.find(LastName(identifier).toString());
+        const auto place = m_awaited.find(LastName(WithoutMark(identifier)).toString());
         if (place != m_awaited.end() && --place->second == 0) m_awaited.erase(place);
     }
 };
@@ -452,15 +457,21 @@ LitRef<CLitHandle> CLitObjGlobalServer::GetHandle(const QString& identifier) {
         m_names->m_nHandlesToClean = 2 * m_handles.GetCount() + 1000;
     }
     const auto handle = LitMake<CLitHandle>();
-    handle->SetName(identifier);
+    const QStringView name = WithoutMark(identifier);
+    handle->SetName(name.toString());
     m_handles.Register(identifier, handle);
-    ++m_names->m_awaited[LastName(identifier).toString()];
+    ++m_names->m_awaited[LastName(name).toString()];
     return handle;
 }
 
 LitRef<CLitHandle> CLitObjGlobalServer::GetNamedHandle(const QString& identifier,
                                                        const CLitLoadContext* context) {
     return GetHandle(GetFullPath(identifier, context));
+}
+
+LitRef<CLitHandle> CLitObjGlobalServer::GetAnnotationHandle(const QString& identifier,
+                                                            const CLitLoadContext* context) {
+    return GetHandle(GetFullPath(identifier, context) + LIT_FOR_ANNOTATIONS);
 }
 
 void CLitObjGlobalServer::BindNamedHandles(CLitModifiable* object, const QString& identifier,
@@ -470,25 +481,34 @@ void CLitObjGlobalServer::BindNamedHandles(CLitModifiable* object, const QString
 
 void CLitObjGlobalServer::BindHandles(CLitModifiable* object, const QString& identifier) {
     if (!object || m_handles.GetCount() == 0) return;
-    const auto bind = [this, object](const QString& awaited) {
+    const auto bind = [this, object](const QString& awaited, bool isCertain = true) {
         const LitRef<CLitHandle> handle = m_handles.Find(awaited);
-        if (!handle) return;
+        if (!handle || (!isCertain && handle->GetTarget())) return;
         handle->SetTarget(object, false);
+        if (!isCertain) return;
         m_handles.Unregister(awaited);
         m_names->StopAwaiting(awaited);
     };
+    const auto bindPresent = [&bind](const QString& awaited) {
+        bind(awaited);
+        bind(awaited + LIT_FOR_ANNOTATIONS);
+    };
     const QString name = object->GetName();
     if (m_names->m_awaited.count(LastName(name).toString())) {
-        bind(name);
-        bind(object->GetIdent());
+        bindPresent(name);
+        bindPresent(object->GetIdent());
     }
-    if (!identifier.isEmpty()) bind(identifier);
+    if (!identifier.isEmpty()) bindPresent(identifier);
     if (m_names->m_formerPaths.empty()) return;
     const QString path = object->GetIdent();
     for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'.', end - 1)) {
         const auto [first, last] = m_names->m_formerPaths.equal_range(path.left(end));
-        for (auto next = first; next != last; ++next)
-            bind(next->second + path.sliced(end));
+        for (auto next = first; next != last; ++next) {
+            const QString former = next->second + path.sliced(end);
+            bind(former);
+            // The body that annotations stay on may come after others of the same part.
+            bind(former + LIT_FOR_ANNOTATIONS, false);
+        }
     }
 }
 

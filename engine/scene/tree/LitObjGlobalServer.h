@@ -108,6 +108,9 @@ public:
     LitRef<CLitHandle> GetHandle(const QString& identifier);
     /// For what CollectNamed doesn't find.
     LitRef<CLitHandle> GetNamedHandle(const QString& identifier, const CLitLoadContext* context);
+    /// The same for an annotation's part, whose place another body may have taken.
+    LitRef<CLitHandle> GetAnnotationHandle(const QString& identifier,
+                                           const CLitLoadContext* context);
     /// Gives the object to the handles that wait for what a document names so.
     void BindNamedHandles(CLitModifiable* object, const QString& identifier,
                           const CLitLoadContext& context);

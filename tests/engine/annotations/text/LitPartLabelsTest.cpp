@@ -356,4 +356,58 @@ TEST_F(PartLabels, WaitUnseenUntilTheirPartIsLoaded) {
     EXPECT_NEAR(FindInk(Look()).left(), there.left() - 100, 2);
 }
 
+TEST_F(PartLabels, FindTheBodyThatTheirPartHasBecomeWheneverThatIsLoaded) {
+    AddMesh("Rest", 0, 0)->SetName("Rest");
+    AddMesh("Whole", 0.5f, 0)->SetName("Whole");
+    const QTemporaryDir folder;
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath("saved.vrkXml"), {}));
+    ASSERT_TRUE(QFile::copy(folder.filePath("saved.vrkGeom"), folder.filePath("unit.vrkGeom")));
+    QFile saved(folder.filePath("saved.vrkXml"));
+    ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
+    const QByteArray unit = saved.readAll();
+    const QByteArray label =
+        R"(<CLitText Ident="Before"><Dynamic><Anchor>0#</Anchor></Dynamic><Neutral>)"
+        R"(<Text.LinkedPropertyName Value="Actor.Name"/>)"
+        R"(<Anchor.0 AnchorId="0" AttachId="unit.Plate"><Frame/></Anchor.0></Neutral></CLitText>)";
+    ASSERT_TRUE(platform::saveFile(
+        folder.filePath("outer.vrkXml"),
+        R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1">)" +
+            label + R"(<CLitAssyGroup Ident="unit" IsInstanceOf="unit.vrkXml"/>)" +
+            QByteArray(label).replace("Before", "Behind") +
+            "</CLitAssyRoot></Server></DocumentVRK>"));
+
+    const struct {
+        const char* what;
+        const char* formerPathsOfRest;
+        const char* formerPathsOfWhole;
+    } cases[] = {{"united", "", "Plate/"}, {"divided", "Plate", "Plate#Plate/"}};
+    for (const auto& [what, formerPathsOfRest, formerPathsOfWhole] : cases) {
+        const auto name = [](const char* ident, const char* paths) {
+            return QByteArray("Ident=\"") + ident + "\" FormerPaths=\"" + paths + '"';
+        };
+        ASSERT_TRUE(
+            platform::saveFile(folder.filePath("unit.vrkXml"),
+                               QByteArray(unit)
+                                   .replace("Ident=\"Rest\"", name("Rest", formerPathsOfRest))
+                                   .replace("Ident=\"Whole\"", name("Whole", formerPathsOfWhole))));
+        for (const bool late : {false, true}) {
+            SCOPED_TRACE(std::string(what) + (late ? ", loaded late" : ""));
+            CLitVornicPreferences::GetInstance().SetLoadProduct(!late);
+            ShowDocument(folder.filePath("outer.vrkXml"));
+            CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+            m_core->GetLoadOnDemandManager()->LoadGroups({GetScene().GetAssyRoot()});
+            Look();
+            for (const char* const name : {"Before", "Behind"}) {
+                auto& text =
+                    dynamic_cast<CLitText&>(*m_core->GetObjGlobalServer()->FindModifiable(name));
+                EXPECT_EQ(Shown(text), "Whole") << name;
+                const CLitProperty* const rest = text.GetNeutralProperty(IdOf(u"Anchor.0"));
+                const CLitDraw* const owner =
+                    dynamic_cast<const CLitPropAnchor&>(*rest).GetValue().GetOwner();
+                EXPECT_EQ(owner, text.FindAnchor(0)->GetOwner()) << name;
+            }
+        }
+    }
+}
+
 } // namespace
