@@ -156,6 +156,22 @@ QString RemoveComments(const QString& styleSheet) {
     return rest;
 }
 
+/// Whether the rules in a block count that begins like "@media print": not those for dark screens,
+/// forced colours or more contrast.
+bool IsForBrightScreen(const QString& head) {
+    static const QRegularExpression always(
+        QStringLiteral(R"(^@(?:layer\b|supports\b(?! ?not\b)))"));
+    static const QRegularExpression bright(
+        QStringLiteral(R"(^(?:only )?(?:all\b|screen\b|\()(?!.*: ?(?:dark|active|more)\b))"));
+    const QString block = head.simplified().toLower();
+    if (!block.startsWith(u"@media")) return block.contains(always);
+    return std::ranges::any_of(block.sliced(6).split(u','), [](const QString& query) {
+        const QString asked = query.trimmed();
+        const bool isNot = asked.startsWith(u"not ");
+        return asked.sliced(isNot ? 4 : 0).contains(bright) != isNot;
+    });
+}
+
 } // namespace
 
 CLitSvgStyles::Declarations
@@ -373,17 +389,22 @@ std::optional<CLitColor> CLitSvgStyles::ParseColor(const QString& text) const {
 }
 
 void CLitSvgStyles::ParseStyleSheet(const QString& text) {
-    // Of blocks such as "@media print", only those count that are for a bright screen.
-    static const QRegularExpression shown(
-        QStringLiteral(R"(@media\s*(?:screen|\(\s*prefers-color-scheme\s*:\s*light\s*\))\s*\{)"),
-        QRegularExpression::CaseInsensitiveOption);
-    qsizetype depth = 0;
-    for (const QString& rule : RemoveComments(text).remove(shown).split(u'}')) {
-        depth += rule.count(u'{');
-        if (const qsizetype brace = rule.indexOf(u'{'); depth == 1 && brace >= 0)
-            for (const QString& selector : rule.left(brace).section(u';', -1).split(u','))
-                AddRule(selector, rule.mid(brace + 1));
-        depth = std::max<qsizetype>(depth - 1, 0);
+    QStringList heads;
+    QString piece;
+    // The last rule may lack its end.
+    for (const QChar each : RemoveComments(text) + u'}') {
+        if (each == u'{') {
+            heads << std::exchange(piece, {}).section(u';', -1);
+        } else if (each != u'}') {
+            piece += each;
+        } else {
+            const QString declarations = std::exchange(piece, {});
+            if (heads.isEmpty()) continue;
+            const QStringList selectors = heads.takeLast().split(u',');
+            if (!std::ranges::all_of(heads, IsForBrightScreen)) continue;
+            for (const QString& selector : selectors)
+                AddRule(selector, declarations);
+        }
     }
 }
 

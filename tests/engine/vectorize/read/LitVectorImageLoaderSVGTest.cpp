@@ -245,7 +245,14 @@ TEST(SvgReader, RulesForPrintingOrDarkScreensDontCount) {
         {".a{fill:lime} @media print{.b{fill:red} @page{margin:0} .a{display:none}}", "00ff00ff"},
         {"@media print{.a{fill:red}} .a{fill:lime}", "00ff00ff"},
         {"@media screen {.a{fill:lime}} .b{fill:red}", "00ff00ff"},
-        {"@media (prefers-color-scheme:light){.b{fill:red} .a{fill:lime}}", "00ff00ff"}};
+        {"@media (prefers-color-scheme:light){.b{fill:red} .a{fill:lime}}", "00ff00ff"},
+        {"@media all{.a{fill:lime}}", "00ff00ff"},
+        {"@media print, only screen and (min-width:9px){.b{fill:red} .a{fill:lime}}", "00ff00ff"},
+        {"@media not print{.a{fill:lime}} @media not all{.a{fill:red}}", "00ff00ff"},
+        {"@layer x{@supports (fill:red){.a{fill:lime}} .b{fill:red}}", "00ff00ff"},
+        {".a{fill:lime} @media print{@media screen{.a{fill:red}} .a{fill:red}}", "00ff00ff"},
+        {".a{fill:lime} @media screen and (prefers-color-scheme: dark){.a{fill:red}}", "00ff00ff"},
+        {".a{fill:lime} @unknown x{.a{fill:red}}", "00ff00ff"}};
     for (const auto& [rules, wanted] : cases)
         EXPECT_EQ(PaintRecorder(
                       *SvgFolder().Read(QString("<style>%1</style><rect class='a'/>").arg(rules)))
