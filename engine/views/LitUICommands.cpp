@@ -374,7 +374,7 @@ static LitRef<CLitCmdChangeVisibility> MakeShown(const CLitVornic& core,
                                                  const std::vector<CLitActor*>& actors) {
     const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
     command->SetActorsVisibility(actors, LIT_MODE_SHOWN);
-    command->SetMissingVisibility(*core.GetSceneManager()->GetAssyRoot(), LIT_MODE_SHOWN);
+    command->SetMissingVisibility({core.GetSceneManager()->GetAssyRoot()}, LIT_MODE_SHOWN);
     return command;
 }
 
@@ -438,8 +438,9 @@ void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
     if (mode != LIT_MODE_SHOWN) SpareLights(actors);
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     command->SetActorsVisibility(actors, mode);
-    for (CLitKAssyGroup* const group : m_pCore->GetSelectionManager()->GetSelectedGroups())
-        if (!group->IsActor()) command->SetMissingVisibility(*group, mode);
+    std::vector<CLitKAssyGroup*> groups = m_pCore->GetSelectionManager()->GetSelectedGroups();
+    std::erase_if(groups, [](const CLitKAssyGroup* group) { return group->IsActor(); });
+    command->SetMissingVisibility(groups, mode);
     PushVisibility(command);
 }
 
@@ -463,11 +464,10 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     command->SetActorsVisibility(others, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
-    command->SetMissingVisibility(*scene->GetAssyRoot(),
+    command->SetMissingVisibility({scene->GetAssyRoot()},
                                   ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
-    for (const auto& object : m_pCore->GetSelectionManager()->GetSelection()->GetObjects())
-        if (auto* const group = dynamic_cast<CLitAssyGroup*>(object.get()))
-            command->SetMissingVisibility(*group, LIT_MODE_SHOWN);
+    command->SetMissingVisibility(m_pCore->GetSelectionManager()->GetSelectedGroups(),
+                                  LIT_MODE_SHOWN);
     PushVisibility(command);
     ZoomFitAll();
     // Both are one step.
@@ -490,14 +490,13 @@ void CLitUICommands::Unghost() {
     command->SetActorsVisibility(actors, LIT_MODE_SHOWN);
     // What is missing, too, once it comes.
     const auto& missing = m_pCore->GetViewManager()->m_missingContent;
-    std::vector<CLitAssyNode*> nodes;
-    if (!missing.empty()) m_pCore->GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
-    for (CLitAssyNode* const node : nodes) {
-        CLitAssyGroup* const group = node->AsGroup();
-        const auto found = group ? missing.find(group->GetIdent()) : missing.end();
-        if (found != missing.end() && found->second == LIT_MODE_GHOSTED)
-            command->SetMissingVisibility(*group, LIT_MODE_SHOWN);
-    }
+    std::vector<CLitKAssyGroup*> groups;
+    if (!missing.empty()) m_pCore->GetSceneManager()->ListAssyGroups(groups);
+    std::erase_if(groups, [&missing](const CLitKAssyGroup* group) {
+        const auto found = missing.find(group->GetIdent());
+        return found == missing.end() || found->second != LIT_MODE_GHOSTED;
+    });
+    command->SetMissingVisibility(groups, LIT_MODE_SHOWN);
     PushVisibility(command);
 }
 

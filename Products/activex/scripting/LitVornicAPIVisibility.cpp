@@ -56,8 +56,7 @@ void CLitVornicAPI::SetVisibility(const QString& selection, std::int16_t visibil
     command->m_bAtOnce = m_fade.isRunning(0);
     if (visibility != UNDEFINED_VISIBILITY) {
         command->SetActorsVisibility(named, visibility - 1);
-        for (CLitKAssyGroup* const group : groups)
-            command->SetMissingVisibility(*group, visibility - 1);
+        command->SetMissingVisibility(groups, visibility - 1);
     }
     if (visibilityOfOthers != UNDEFINED_VISIBILITY) {
         const std::unordered_set<const CLitActor*> kept(named.begin(), named.end());
@@ -68,7 +67,7 @@ void CLitVornicAPI::SetVisibility(const QString& selection, std::int16_t visibil
             if (!actor->IsCuttingPlane() && !(sparesLights && actor->IsLight()) &&
                 !kept.contains(actor))
                 command->SetActorVisibility(actor, visibilityOfOthers - 1);
-        command->SetMissingVisibility(*m_pVornic->GetSceneManager()->GetAssyRoot(),
+        command->SetMissingVisibility({m_pVornic->GetSceneManager()->GetAssyRoot()},
                                       visibilityOfOthers - 1, groups);
     }
     if (command->ChangesAnything()) m_fade.start(0, 0);

@@ -40,6 +40,7 @@
 #include <array>
 #include <chrono>
 #include <set>
+#include <unordered_set>
 
 namespace {
 
@@ -153,13 +154,15 @@ void CLitCmdChangeVisibility::SetBranchVisibility(const CLitSelection& selection
     SetBranchVisibility(groups, mode, expand);
 }
 
-/// Identifiers of the groups in the branch whose content isn't there.
-static std::vector<QString> ListMissing(CLitAssyGroup& top,
+/// Identifiers of the groups in the branches whose content isn't there.
+static std::vector<QString> ListMissing(const std::vector<CLitKAssyGroup*>& tops,
                                         const std::vector<CLitKAssyGroup*>& spared = {}) {
     std::vector<CLitAssyNode*> nodes;
-    top.CollectNodes(nodes);
-    const auto isSpared = [&spared](const CLitAssyGroup* group) {
-        while (group && !std::ranges::count(spared, group))
+    for (CLitKAssyGroup* const top : tops)
+        top->CollectNodes(nodes);
+    const std::unordered_set<const CLitAssyGroup*> sparedTops(spared.begin(), spared.end());
+    const auto isSpared = [&sparedTops](const CLitAssyGroup* group) {
+        while (group && !sparedTops.contains(group))
             group = group->GetParent();
         return group != nullptr;
     };
@@ -171,11 +174,12 @@ static std::vector<QString> ListMissing(CLitAssyGroup& top,
     return missing;
 }
 
-void CLitCmdChangeVisibility::SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode,
+void CLitCmdChangeVisibility::SetMissingVisibility(const std::vector<CLitKAssyGroup*>& tops,
+                                                   std::int32_t mode,
                                                    const std::vector<CLitKAssyGroup*>& spared) {
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     if (!core || !core->GetViewManager()) return;
-    const std::vector<QString> missing = ListMissing(top, spared);
+    const std::vector<QString> missing = ListMissing(tops, spared);
     if (missing.empty()) return;
     if (!m_missing) m_missing = core->GetViewManager()->m_missingContent;
     const auto isKnown = [this](const QString& ident) { return m_missing->contains(ident); };
@@ -192,14 +196,14 @@ void CLitCmdChangeVisibility::SetMissingVisibility(CLitAssyGroup& top, std::int3
     }
 }
 
-void CLitCmdChangeVisibility::ToggleMissingVisibility(CLitAssyGroup& top, bool ghost) {
+void CLitCmdChangeVisibility::ToggleMissingVisibility(CLitKAssyGroup& top, bool ghost) {
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     if (!core || !core->GetViewManager()) return;
     if (!m_missing) m_missing = core->GetViewManager()->m_missingContent;
     std::set<QString> hidden;
     if (const CLitView* const view = core->GetCurrentView())
         hidden = CLitViewManager::GetHiddenContent(*view);
-    for (const QString& ident : ListMissing(top)) {
+    for (const QString& ident : ListMissing({&top})) {
         const std::int32_t former = hidden.contains(ident) ? LIT_MODE_HIDDEN : LIT_MODE_SHOWN;
         std::int32_t& mode = m_missing->try_emplace(ident, former).first->second;
         if (mode != LIT_MODE_SHOWN)

@@ -40,13 +40,13 @@ public:
                              bool expand);
     void SetBranchVisibility(const CLitSelection& selection, std::int32_t mode, bool expand);
     /// @}
-    /// Of groups in the branch whose content isn't there. Views that are updated meanwhile have it
-    /// so once it comes.
+    /// Of groups in the branches whose content isn't there. Views that are updated meanwhile have
+    /// it so once it comes.
     /// @{
     /// Those in the spared branches stay as they are.
-    void SetMissingVisibility(CLitAssyGroup& top, std::int32_t mode,
+    void SetMissingVisibility(const std::vector<CLitKAssyGroup*>& tops, std::int32_t mode,
                               const std::vector<CLitKAssyGroup*>& spared = {});
-    void ToggleMissingVisibility(CLitAssyGroup& top, bool ghost);
+    void ToggleMissingVisibility(CLitKAssyGroup& top, bool ghost);
     /// @}
     /// Shown ones are hidden or ghosted, all others shown.
     void ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost);

@@ -185,8 +185,7 @@ LitRef<CLitCommand> LitActorSearch::MakeVisibilityChange(CLitVornic& core,
     if (m_bShow) {
         for (CLitActor* const actor : matched)
             command->SetActorVisibility(actor, LIT_MODE_SHOWN);
-        for (CLitKAssyGroup* const assembly : assemblies)
-            command->SetMissingVisibility(*assembly, LIT_MODE_SHOWN);
+        command->SetMissingVisibility(assemblies, LIT_MODE_SHOWN);
     }
     if (m_bGhostOthers || m_bHideOthers) {
         const std::int32_t mode = m_bGhostOthers ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN;
@@ -195,7 +194,7 @@ LitRef<CLitCommand> LitActorSearch::MakeVisibilityChange(CLitVornic& core,
             // What is hidden isn't to come back as a ghost.
             if (!matched.contains(actor) && (!m_bGhostOthers || actor->IsVisible()))
                 command->SetActorVisibility(actor, mode);
-        command->SetMissingVisibility(*core.GetSceneManager()->GetAssyRoot(), mode, assemblies);
+        command->SetMissingVisibility({core.GetSceneManager()->GetAssyRoot()}, mode, assemblies);
     }
     return command->ChangesAnything() ? command : nullptr;
 }

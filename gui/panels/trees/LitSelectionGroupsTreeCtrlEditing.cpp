@@ -90,14 +90,13 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
 
     const std::int32_t mode = show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN;
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
+    const bool standsAlone = row.GetActor() && row.GetSection() != TreeSection::ASSEMBLY;
     std::vector<CLitActor*> actors;
     for (CLitKAssyGroup* const group : groups) {
         if (group->IsActor()) actors.push_back(group->AsActor());
-        const bool standsAlone = row.GetActor() && row.GetSection() != TreeSection::ASSEMBLY;
-        if (standsAlone) continue;
-        if (group->HasChildren()) AppendListedActors(*group, show, actors);
-        command->SetMissingVisibility(*group, mode);
+        if (group->HasChildren() && !standsAlone) AppendListedActors(*group, show, actors);
     }
+    if (!standsAlone) command->SetMissingVisibility(groups, mode);
     command->SetActorsVisibility(actors, mode);
     if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
     m_pVornic->RedrawAll();
