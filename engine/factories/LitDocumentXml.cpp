@@ -352,9 +352,14 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     scene->m_nObjectsSaved = 0;
     const LitRef<CLitProgressBar> progress = m_pVornic->GetProgressBar();
     constexpr int writingText = 11207;
+    // Parts may be as they are stored, not as they are shown, and threads may be writing them.
+    const bool handledEvents = progress && progress->SetHandlesEvents(false);
     if (progress) progress->BeginStep(1.0, platform::text(writingText));
     const auto end = qScopeGuard([&] {
-        if (progress) progress->EndStep();
+        if (progress) {
+            progress->EndStep();
+            progress->SetHandlesEvents(handledEvents);
+        }
         scene->m_nObjectsToSave = 0;
     });
 

@@ -6,6 +6,7 @@
 #include <QWidget>
 
 #include <list>
+#include <utility>
 
 class QProgressBar;
 
@@ -54,8 +55,8 @@ public:
         m_bEventsWithSink = handlesEvents;
     }
     /// Off, the bar still moves but nothing else happens meanwhile: for work that nothing may
-    /// interrupt, such as a frame. It can't be cancelled then. On at first.
-    void SetHandlesEvents(bool on) { m_bHandlesEvents = on; }
+    /// interrupt, such as a frame. It can't be cancelled then. On at first. Returns what was set.
+    bool SetHandlesEvents(bool on) { return std::exchange(m_bHandlesEvents, on); }
 
 protected:
     /// Milliseconds of a steady clock.

@@ -37,6 +37,7 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/services/LitProgressBar.h"
 #include "sgl/io/LitDBRoot.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -47,6 +48,7 @@
 #include <QImage>
 #include <QProcess>
 #include <QScopeGuard>
+#include <QWidget>
 
 #include <array>
 #include <random>
@@ -376,6 +378,31 @@ TEST_F(LitDocumentTest, hidden_parts_and_shared_geometry_come_back) {
     };
     EXPECT_EQ(arraysOf("plate"), arraysOf("copy"));
     EXPECT_NE(arraysOf("plate"), arraysOf("rod"));
+}
+
+TEST_F(LitDocumentTest, nobody_sees_a_document_that_is_being_saved) {
+    /// Each step comes after a long time.
+    struct SlowBar : CLitProgressBar {
+        using CLitProgressBar::CLitProgressBar;
+        std::int64_t GetTime() const override { return m_nTime += 10000; }
+        mutable std::int64_t m_nTime = CLitProgressBar::GetTime();
+    };
+    bool isSeen = false;
+    QWidget window;
+    const auto bar = LitMake<SlowBar>(&window);
+    const LitRef<CLitVornic> core = MakeParts();
+    core->SetProgressBar(bar.get());
+    for (const char* const name : {"a.vrk", "a.vrkXml"}) {
+        SCOPED_TRACE(name);
+        isSeen = false;
+        QMetaObject::invokeMethod(
+            &window, [&] { isSeen = true; }, Qt::QueuedConnection);
+        Save(*core, name);
+        EXPECT_FALSE(isSeen);
+        bar->BeginStep(1);
+        bar->EndStep();
+        EXPECT_TRUE(isSeen) << "other work goes on letting others in";
+    }
 }
 
 TEST_F(LitDocumentTest, passwords_are_asked_for_until_one_is_right) {
