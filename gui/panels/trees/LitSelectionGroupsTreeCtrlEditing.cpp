@@ -84,9 +84,8 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
     if (!state) return;
     const bool show = state == Qt::Unchecked;
     const std::vector<CLitKAssyGroup*> groups = GetCheckedGroups(row);
-    if (CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
-        show && loader && loader->IsOn())
-        LoadUnseen(*loader, groups);
+    CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
+    if (show && loader && loader->IsOn()) LoadUnseen(*loader, groups);
 
     const std::int32_t mode = show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN;
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
@@ -100,6 +99,10 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
     command->SetActorsVisibility(actors, mode);
     if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
     m_pVornic->RedrawAll();
+    if (!show || !loader || !actors.empty()) return;
+    // The box stays empty.
+    const LitFileErrorScope errors(*m_pVornic);
+    ReportMissing(*loader, groups);
 }
 
 bool CLitSelectionGroupsTreeCtrl::LoadAndShow(const LitTreeRow& row) {

@@ -378,12 +378,18 @@ TEST_F(LitAssemblyTreeCtrlTest, check_boxes_hide_and_show_in_one_step_each) {
 TEST_F(LitAssemblyTreeCtrlTest, what_is_missing_is_hidden_and_shown_with_its_assembly) {
     const auto missing = LitMake<CLitKAssyGroup>(m_core.get());
     missing->SetName("Missing");
+    missing->SetDisplayName("Missing");
     missing->SetInstance("gone.vrkXml", {}, false, true);
     Node("Drive").AddChild(missing.get());
+    m_core->GetSceneManager()->NotifySceneUpdated();
     for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
         Click(Find("Drive"), {}, Part::CHECK_BOX);
         EXPECT_EQ(m_core->GetViewManager()->m_missingContent[missing->GetIdent()], mode);
     }
+    EXPECT_EQ(ErrorsOf(*m_core), "") << "the rest of the assembly is there";
+    m_tree.ExpandAll(true);
+    Click(Find("Missing"), {}, Part::CHECK_BOX);
+    EXPECT_NE(ErrorsOf(*m_core).find("gone.vrkXml"), std::string::npos);
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, lights_shine_on_when_the_assembly_around_them_is_hidden) {
