@@ -10,6 +10,7 @@
 #include "Fennix/values/LitLogFont.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace {
@@ -83,6 +84,18 @@ void PaintInOrder(const CLitVectorStyle& style, const LitVectoPaint& paint, Fill
     if (hasStroke && isBelow) stroke();
     if (paint.m_fill) fill(!hasStroke || isBelow);
     if (hasStroke && !isBelow) stroke();
+}
+
+/// As faint as the style makes fills, and where the place puts it.
+QBrush ResolveGradient(const QBrush& own, const CLitVectorStyle& style, const sglMatrixf& matrix) {
+    QGradient gradient = *own.gradient();
+    QGradientStops stops = gradient.stops();
+    for (QColor& color : stops | std::views::values)
+        color.setAlphaF(color.alphaF() * style.m_opacity * style.m_fillOpacity.value_or(1));
+    gradient.setStops(stops);
+    QBrush placed(gradient);
+    placed.setTransform(own.transform() * LitToPaintTransform(matrix));
+    return placed;
 }
 
 sglVec3f ToOutput(const sglVec3f& point, const LitVectorExport& output,
@@ -308,11 +321,8 @@ void CLitVectorElementPath::AddToMesh(CLitVectorMeshBuilder& builder,
     const LitVectoPaint paint = GetPaint(style, 1);
     const std::vector<LitContour> contours =
         MapPoints(m_subpaths, [&](const sglVec3f& point) { return place.Transform(point); });
-    QBrush gradient;
-    if (m_gradient) {
-        gradient = *m_gradient;
-        gradient.setTransform(gradient.transform() * LitToPaintTransform(place.m_matrix));
-    }
+    const QBrush gradient =
+        m_gradient ? ResolveGradient(*m_gradient, style, place.m_matrix) : QBrush();
     PaintInOrder(
         style, paint,
         [&](bool hasSeenBorder) {

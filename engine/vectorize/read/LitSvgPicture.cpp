@@ -37,12 +37,10 @@ void PaintTriangles(QPainter& painter, const CLitVectorMesh::Batch& batch) {
             ++gradient;
         const bool isFlat = gradient == batch.m_gradients.end() || i < gradient->m_nFirst;
         painter.setBrush(isFlat ? QBrush(ToPaintColor(*corner)) : gradient->m_brush);
-        painter.setOpacity(isFlat ? 1 : corner->m_color[3] / 255.0);
         const QPointF points[] = {ToPaintPoint(corner[0]), ToPaintPoint(corner[1]),
                                   ToPaintPoint(corner[2])};
         painter.drawConvexPolygon(points, 3);
     }
-    painter.setOpacity(1);
 }
 
 void PaintStrokes(QPainter& painter, const CLitVectorMesh::Batch& batch, float leastWidth) {

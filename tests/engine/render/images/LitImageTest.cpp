@@ -166,6 +166,32 @@ TEST_F(LitImageTest, DrawingsAreReadWithTheirPatternsGradientsAndUprightPhotos) 
     }
 }
 
+TEST_F(LitImageTest, GradientsOfDrawingsAreAsFaintAsTheirStopsAndShapesSay) {
+    // The opacity at both ends, of 255.
+    const std::tuple<const char*, const char*, int, int> cases[] = {
+        {"<stop offset='.2' stop-color='red'/><stop offset='.5' stop-color='rgba(255,0,0,.2)'/>"
+         "<stop offset='.8' stop-color='red' stop-opacity='.6'/>",
+         "", 255, 153},
+        {"<stop offset='.2' stop-color='red'/><stop offset='.8' stop-color='red'/>",
+         "opacity='.8' fill-opacity='.5'", 102, 102}};
+    for (const auto& [stops, look, left, right] : cases) {
+        const QString drawing = m_folder.filePath("drawing.svg");
+        QFile svg(drawing);
+        ASSERT_TRUE(svg.open(QFile::WriteOnly));
+        svg.write(QString("<svg width='9' height='9'><linearGradient id='g'>%1</linearGradient>"
+                          "<rect width='9' height='9' fill='url(#g)' %2/></svg>")
+                      .arg(stops, look)
+                      .toUtf8());
+        svg.close();
+        CLitImage image;
+        ASSERT_TRUE(image.LoadFile(drawing, false));
+        const QImage seen = image.ToBitmap();
+        const int middle = seen.height() / 2;
+        EXPECT_NEAR(seen.pixelColor(9, middle).alpha(), left, 2) << stops;
+        EXPECT_NEAR(seen.pixelColor(seen.width() - 9, middle).alpha(), right, 2) << stops;
+    }
+}
+
 TEST_F(LitImageTest, SaysWhatIsWrongWithAFile) {
     QFile file(m_folder.filePath("drawing.xyz"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
