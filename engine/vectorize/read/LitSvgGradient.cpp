@@ -2,47 +2,14 @@
 
 #include "engine/vectorize/LitVectorMesh.h"
 #include "engine/vectorize/read/LitSvgGeometry.h"
-#include "engine/vectorize/read/LitSvgStyles.h"
 
-#include <QRegularExpression>
-
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 
-namespace {
-
-/// From its "style" or the attribute of that name.
-QString ReadStopValue(const QXmlStreamAttributes& stop, const QString& name) {
-    const QRegularExpression declaration(name + QStringLiteral("\\s*:\\s*([^;]+)"));
-    const QRegularExpressionMatch match = declaration.match(stop.value("style"));
-    return match.hasMatch() ? match.captured(1).trimmed() : stop.value(name).trimmed().toString();
-}
-
-/// A number from 0 to 1, or a percentage.
-double ReadStopShare(const QString& text, float otherwise) {
-    const double number = ReadSvgNumber(text, otherwise);
-    return std::clamp(text.trimmed().endsWith(u'%') ? number / 100 : number, 0.0, 1.0);
-}
-
-} // namespace
-
 void CLitSvgGradients::Add(const QString& name, const QXmlStreamAttributes& gradient,
-                           const std::vector<QXmlStreamAttributes>& stops,
-                           const CLitSvgStyles& styles) {
-    Gradient read{name == u"radialgradient", gradient, {}};
-    double former = 0;
-    for (const QXmlStreamAttributes& stop : stops) {
-        const auto color = styles.ParseColor(ReadStopValue(stop, QStringLiteral("stop-color")));
-        if (!color) return;
-        former = std::max(former, ReadStopShare(stop.value("offset").toString(), 0));
-        QColor shown(color->m_nRed, color->m_nGreen, color->m_nBlue, color->m_nAlpha);
-        shown.setAlphaF(
-            shown.alphaF() *
-            float(ReadStopShare(ReadStopValue(stop, QStringLiteral("stop-opacity")), 1)));
-        read.m_stops.emplace_back(former, shown);
-    }
-    m_gradients.try_emplace(gradient.value("id").toString(), read);
+                           const QGradientStops& stops) {
+    m_gradients.try_emplace(gradient.value("id").toString(),
+                            Gradient{name == u"radialgradient", gradient, stops});
 }
 
 std::shared_ptr<const QBrush> CLitSvgGradients::Make(const QString& id, const QSizeF& drawing,

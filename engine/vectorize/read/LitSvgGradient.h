@@ -8,17 +8,13 @@
 
 #include <map>
 #include <memory>
-#include <vector>
-
-class CLitSvgStyles;
 
 /// The gradients of a drawing as a painter shows them. Elsewhere they are flat colours.
 class CLitSvgGradients {
 public:
-    /// `name` is that of the element, in lower case. Does nothing when rules give the stops their
-    /// colours.
+    /// `name` is that of the element, in lower case.
     void Add(const QString& name, const QXmlStreamAttributes& gradient,
-             const std::vector<QXmlStreamAttributes>& stops, const CLitSvgStyles& styles);
+             const QGradientStops& stops);
     /// For a shape in a drawing of that size, in the shape's coordinates. Null for an unknown id.
     std::shared_ptr<const QBrush> Make(const QString& id, const QSizeF& drawing,
                                        const CLitBBox& shape) const;

@@ -100,9 +100,29 @@ float ParseRaise(const QString& text, float around, float em) {
 }
 
 /// From 0 to 1; in percent, too.
-float ParseOpacity(const QString& text) {
+float ParseShare(const QString& text, float otherwise) {
     const float unit = text.trimmed().endsWith(u'%') ? 0.01f : 1;
-    return std::clamp(ReadSvgNumber(text, 1 / unit) * unit, 0.0f, 1.0f);
+    return std::clamp(ReadSvgNumber(text, otherwise / unit) * unit, 0.0f, 1.0f);
+}
+
+float ParseOpacity(const QString& text) { return ParseShare(text, 1); }
+
+/// The colour of the middle stop that is seen, as faint as the gradient is on the whole.
+CLitColor GetFlatColor(const QGradientStops& stops) {
+    QList<QColor> seen;
+    float opacity = 0;
+    double former = 0;
+    QColor before = stops.front().second;
+    for (const auto& [offset, color] : stops) {
+        if (color.alpha() > 0) seen << color;
+        opacity += float(offset - former) * (before.alphaF() + color.alphaF()) / 2;
+        former = offset;
+        before = color;
+    }
+    opacity += float(1 - former) * before.alphaF();
+    const QColor middle = seen.value(seen.size() / 2);
+    return {std::uint8_t(middle.red()), std::uint8_t(middle.green()), std::uint8_t(middle.blue()),
+            ToColorByte(opacity)};
 }
 
 /// Of several families, the first that this computer has, or for which it knows another one.
@@ -465,17 +485,25 @@ std::optional<CLitColor> CLitSvgStyles::FindGradient(const QString& id) const {
     return {};
 }
 
-void CLitSvgStyles::AddGradient(const QXmlStreamAttributes& gradient,
-                                const std::vector<QXmlStreamAttributes>& stops) {
-    std::vector<CLitColor> colors;
+QGradientStops CLitSvgStyles::ReadStops(const std::vector<QXmlStreamAttributes>& stops) const {
+    QGradientStops read;
+    float former = 0;
     for (const QXmlStreamAttributes& stop : stops) {
-        const QString text =
-            CollectDeclarations(QStringLiteral("stop"), stop)[QStringLiteral("stop-color")];
+        Declarations found = CollectDeclarations(QStringLiteral("stop"), stop);
+        const QString text = found[QStringLiteral("stop-color")];
         const std::optional<CLitColor> color =
             text.isEmpty() || IsCurrentColor(text) ? CLitColor(0, 0, 0) : ParseColor(text);
-        if (color) colors.push_back(*color);
+        if (!color) continue;
+        former = std::max(former, ParseShare(stop.value("offset").toString(), 0));
+        QColor shown(color->m_nRed, color->m_nGreen, color->m_nBlue, color->m_nAlpha);
+        shown.setAlphaF(shown.alphaF() * ParseOpacity(found[QStringLiteral("stop-opacity")]));
+        read.emplace_back(former, shown);
     }
+    return read;
+}
+
+void CLitSvgStyles::AddGradient(const QXmlStreamAttributes& gradient, const QGradientStops& stops) {
     Gradient paint{{}, ReadSvgReference(gradient).toLower()};
-    if (!colors.empty()) paint.m_color = colors[colors.size() / 2];
+    if (!stops.isEmpty()) paint.m_color = GetFlatColor(stops);
     AddPaint(gradient.value("id").toString(), paint);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/vectorize/LitVectorStyle.h"
 
+#include <QBrush>
 #include <QXmlStreamAttributes>
 
 #include <array>
@@ -41,10 +42,11 @@ public:
     void Close() { m_open.pop_back(); }
     /// Keeps the rules for classes, ids and elements, also inside others.
     void ParseStyleSheet(const QString& text);
-    /// A gradient is the colour of its middle stop; without stops, that of the one it refers to. Of
-    /// several with the same id, the first one counts. The rules for its stops are known before.
-    void AddGradient(const QXmlStreamAttributes& gradient,
-                     const std::vector<QXmlStreamAttributes>& stops);
+    /// The stops of a gradient, in ascending order. The rules for them are known before.
+    QGradientStops ReadStops(const std::vector<QXmlStreamAttributes>& stops) const;
+    /// A gradient is the colour of its middle stop, with the mean opacity of all; without stops,
+    /// that of the one it refers to. Of several with the same id, the first one counts.
+    void AddGradient(const QXmlStreamAttributes& gradient, const QGradientStops& stops);
     /// What a pattern fills has no colour of its own.
     void AddPattern(const QString& id) { AddPaint(id, {CLitColor(0, 0, 0, 0), {}}); }
     /// A keyword, "rgb(...)", "rgba(...)", "hsl(...)", "hsla(...)", "url(#gradient)", "#rgb",

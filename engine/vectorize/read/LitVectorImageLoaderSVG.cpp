@@ -201,8 +201,9 @@ void CLitVectorImageLoaderSVG::ReadDefinitions() {
     }
     // The rules for their stops may stand behind them.
     for (const auto& [name, attributes, stops] : gradients) {
-        m_styles.AddGradient(attributes, stops);
-        m_gradients.Add(name, attributes, stops, m_styles);
+        const QGradientStops read = m_styles.ReadStops(stops);
+        m_styles.AddGradient(attributes, read);
+        m_gradients.Add(name, attributes, read);
     }
 }
 

@@ -172,6 +172,8 @@ TEST_F(LitImageTest, GradientsOfDrawingsAreAsFaintAsTheirStopsAndShapesSay) {
         {"<stop offset='.2' stop-color='red'/><stop offset='.5' stop-color='rgba(255,0,0,.2)'/>"
          "<stop offset='.8' stop-color='red' stop-opacity='.6'/>",
          "", 255, 153},
+        {"<stop offset='.2' stop-color='red'/><stop offset='.8' stop-color='transparent'/>", "",
+         255, 0},
         {"<stop offset='.2' stop-color='red'/><stop offset='.8' stop-color='red'/>",
          "opacity='.8' fill-opacity='.5'", 102, 102}};
     for (const auto& [stops, look, left, right] : cases) {

@@ -219,6 +219,24 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
             << content;
 }
 
+TEST(SvgReader, FlatColoursOfGradientsAreAsFaintAsTheseOnTheWhole) {
+    const std::pair<const char*, const char*> cases[] = {
+        // A shine, a shadow, and a border.
+        {"<stop stop-color='white' stop-opacity='.4'/><stop offset='1' style='stop-opacity:0'/>",
+         "ffffff33"},
+        {"<stop stop-color='#123'/><stop offset='50%' stop-color='transparent'/>", "11223340"},
+        {"<stop offset='.6' stop-opacity='0'/><stop offset='1' stop-color='red'/>", "ff000033"},
+        {"<stop stop-color='red' stop-opacity='0'/>", ""}};
+    for (const auto& [stops, paint] : cases)
+        EXPECT_EQ(PaintRecorder(*SvgFolder().Read(QString("<linearGradient id='g'>%1"
+                                                          "</linearGradient><rect fill='url(#g)'/>")
+                                                      .arg(stops)))
+                      .m_paints.join('|')
+                      .toStdString(),
+                  paint)
+            << stops;
+}
+
 TEST(SvgReader, RulesForElementsInsideOthersCountByHowMuchTheyAskFor) {
     // As programs write them that make charts.
     const QString drawing = R"(<svg id='chart'><style>%1</style>
