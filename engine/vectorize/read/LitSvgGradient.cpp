@@ -3,6 +3,7 @@
 #include "engine/vectorize/LitVectorMesh.h"
 #include "engine/vectorize/read/LitSvgGeometry.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -41,6 +42,11 @@ std::shared_ptr<const QBrush> CLitSvgGradients::Make(const QString& id, const QS
         gradient = QRadialGradient(center, read("r", diagonal / 2),
                                    QPointF(read("fx", center.x()), read("fy", center.y())));
     }
+    // Of two at one place, which are a sharp border, the toolkit would drop the first.
+    constexpr double APART = 1e-6;
+    for (qsizetype i = 0, count = stops.size(); i < count; ++i)
+        stops[i].first =
+            std::min(stops[i].first + double(i) * APART, 1 - double(count - 1 - i) * APART);
     gradient.setStops(stops);
     const QStringView spread = own.value("spreadMethod");
     if (spread == u"reflect") gradient.setSpread(QGradient::ReflectSpread);

@@ -174,6 +174,7 @@ TEST_F(LitImageTest, GradientsOfDrawingsAreAsFaintAsTheirStopsAndShapesSay) {
          "", 255, 153},
         {"<stop offset='.2' stop-color='red'/><stop offset='.8' stop-color='transparent'/>", "",
          255, 0},
+        {"<stop offset='.5' stop-color='red'/><stop offset='.5' stop-opacity='.4'/>", "", 255, 102},
         {"<stop offset='.2' stop-color='red'/><stop offset='.8' stop-color='red'/>",
          "opacity='.8' fill-opacity='.5'", 102, 102}};
     for (const auto& [stops, look, left, right] : cases) {
