@@ -139,9 +139,10 @@ void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
     // What is cut away can lie less than a few pixels in front of the cut.
     const LitCutAway cut(viewport);
     const bool isCut = cut.Cuts(*pick.m_pActor);
-    const auto isSeen = [&](const sglVec3f& vertex) {
+    const auto isSeen = [&](const sglVec3f& vertex, bool isOfCut = false) {
         return (isCovered || seen.Shows(vertex)) &&
-               (!isCut || cut.GetAlphaAt(*pick.m_pActor, vertex) == cut.GetGreatestAlpha());
+               (!isCut || isOfCut ||
+                cut.GetAlphaAt(*pick.m_pActor, vertex) == cut.GetGreatestAlpha());
     };
     // Of two corners in one pixel, the one behind is hidden.
     const auto getDistance = [&](const sglVec3f& vertex) {
@@ -162,7 +163,7 @@ void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
         const float distance = getDistance(vertex);
         if (distance >= nearest) return;
         const sglVec3f inWorld = frame.PointToGlobal(vertex);
-        if (!isSeen(inWorld)) return;
+        if (!isSeen(inWorld, isOfCut)) return;
         nearest = distance;
         chosen = inWorld;
         pick.m_ownVertex = isOfCut ? std::nullopt : std::optional(vertex);

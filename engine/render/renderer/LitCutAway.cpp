@@ -17,9 +17,43 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 #include <GL/gl.h>
+
+namespace {
+
+std::vector<sglVec3f> ListSectionCorners(const CLitActor& part, const LitIClipPlane& plane) {
+    CLitPlane cut(plane.GetClipFrame(), plane.GetCutFace(part));
+    cut.SetGeometryFrame(part.GetWorldFrame());
+    std::vector<sglVec3f> ends;
+    for (const auto& drawable : part.GetDrawables())
+        if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get()))
+            cut.AppendSection(*set, ends);
+    LitEdgeSet edges;
+    CLitBBox box;
+    for (std::uint32_t i = 0; i < ends.size(); i += 2) {
+        edges.emplace_back(i, i + 1);
+        box.ExtendBy(ends[i]);
+    }
+    constexpr double ROUNDING = 1e-5;
+    WeldEdgeSet(ends, edges, ROUNDING * box.GetDiagonal());
+
+    // A flat face is cut into several segments, whose directions cancel out where they meet.
+    std::vector<sglVec3f> bends(ends.size()), corners;
+    for (const auto& [from, to] : edges) {
+        const sglVec3f way = (ends[to] - ends[from]).normalized();
+        bends[from] += way;
+        bends[to] -= way;
+    }
+    constexpr float STRAIGHT = 0.01f;
+    for (std::size_t i = 0; i < ends.size(); ++i)
+        if (bends[i].length() > STRAIGHT) corners.push_back(ends[i]);
+    return corners;
+}
+
+} // namespace
 
 LitCutAway::LitCutAway(const CLitViewport& viewport) : m_viewport(viewport) {
     const CLitCamera* const camera = viewport.GetCamera();
@@ -63,10 +97,11 @@ LitCutAway::Planes LitCutAway::FindFacePlanes(const CLitActor& actor) const {
     return planes;
 }
 
-std::uint8_t LitCutAway::GetAlphaAt(const CLitActor& actor, const sglVec3f& point) const {
-    std::uint8_t alpha = m_nBackAlpha;
+std::uint8_t LitCutAway::GetAlphaAt(const CLitActor& actor, const sglVec3f& point,
+                                    const Plane* section) const {
+    std::uint8_t alpha = section ? GetGreatestAlpha() : m_nBackAlpha;
     for (const Plane& plane : m_planes) {
-        if (!plane.m_pPlane->Cuts(actor)) continue;
+        if (&plane == section || !plane.m_pPlane->Cuts(actor)) continue;
         const sglVec3f way = point - plane.m_origin;
         const float height = plane.m_normal.dot(way);
         const float rounding = 2e-6f * (way.length() + plane.m_origin.length());
@@ -103,34 +138,13 @@ std::optional<LitCutAway::Face> LitCutAway::FindFace(const CLitAxis& line) const
 }
 
 std::vector<sglVec3f> LitCutAway::ListCorners(const CLitActor& part) const {
-    std::vector<sglVec3f> ends;
-    for (const Plane& plane : m_planes) {
-        if (!plane.m_pPlane->Cuts(part)) continue;
-        CLitPlane cut(plane.m_pPlane->GetClipFrame(), plane.m_pPlane->GetCutFace(part));
-        cut.SetGeometryFrame(part.GetWorldFrame());
-        for (const auto& drawable : part.GetDrawables())
-            if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get()))
-                cut.AppendSection(*set, ends);
-    }
-    LitEdgeSet edges;
-    CLitBBox box;
-    for (std::uint32_t i = 0; i < ends.size(); i += 2) {
-        edges.emplace_back(i, i + 1);
-        box.ExtendBy(ends[i]);
-    }
-    constexpr double ROUNDING = 1e-5;
-    WeldEdgeSet(ends, edges, ROUNDING * box.GetDiagonal());
-
-    // A flat face is cut into several segments, whose directions cancel out where they meet.
-    std::vector<sglVec3f> bends(ends.size()), corners;
-    for (const auto& [from, to] : edges) {
-        const sglVec3f way = (ends[to] - ends[from]).normalized();
-        bends[from] += way;
-        bends[to] -= way;
-    }
-    constexpr float STRAIGHT = 0.01f;
-    for (std::size_t i = 0; i < ends.size(); ++i)
-        if (bends[i].length() > STRAIGHT) corners.push_back(ends[i]);
+    std::vector<sglVec3f> corners;
+    for (const Plane& plane : m_planes)
+        if (plane.m_pPlane->Cuts(part))
+            std::ranges::copy_if(ListSectionCorners(part, *plane.m_pPlane),
+                                 std::back_inserter(corners), [&](const sglVec3f& corner) {
+                                     return GetAlphaAt(part, corner, &plane) == GetGreatestAlpha();
+                                 });
     return corners;
 }
 

@@ -49,10 +49,12 @@ public:
     /// tells them apart.
     const std::vector<Piece>& GetPieces(Planes planes) const { return m_pieces[planes]; }
     /// Of an actor at a point of it. Where spaces meet, the greater one.
-    std::uint8_t GetAlphaAt(const CLitActor& actor, const sglVec3f& point) const;
+    std::uint8_t GetAlphaAt(const CLitActor& actor, const sglVec3f& point) const {
+        return GetAlphaAt(actor, point, nullptr);
+    }
     /// The nearest cut face that the line meets, though something may stand before it.
     std::optional<Face> FindFace(const CLitAxis& line) const;
-    /// Of the outlines that the planes give the part where they cut it.
+    /// Of the outlines that the planes give the part where they cut it, as far as they are seen.
     std::vector<sglVec3f> ListCorners(const CLitActor& part) const;
     /// Of the space that hides what lies behind it.
     std::uint8_t GetGreatestAlpha() const;
@@ -71,15 +73,18 @@ public:
     void DrawSeen(const CLitActor& actor, Draw draw);
 
 private:
-    std::vector<Piece> MakePieces(Planes planes) const;
-    void ClipOnce(const Piece* piece, Planes facePlanes = 0);
-
     struct Plane {
         const LitIClipPlane* m_pPlane;
         sglVec3f m_origin;
         /// Into the back space.
         sglVec3f m_normal;
     };
+
+    std::vector<Piece> MakePieces(Planes planes) const;
+    void ClipOnce(const Piece* piece, Planes facePlanes = 0);
+    /// The point may lie on the outline that this plane gives the actor.
+    std::uint8_t GetAlphaAt(const CLitActor& actor, const sglVec3f& point,
+                            const Plane* section) const;
 
     const CLitViewport& m_viewport;
     std::vector<Plane> m_planes;

@@ -243,6 +243,20 @@ TEST_F(LitMeasuringSolidsTest, InASectionTheCutFaceIsMeasured) {
     }
 }
 
+TEST_F(LitMeasuringSolidsTest, CornersOfAShankAreCaughtWhereASectionTakesOffItsHead) {
+    test::Corners screw;
+    for (const auto& [size, height] : {std::pair(0.6f, 0.6f), std::pair(0.4f, -0.4f)})
+        for (const sglVec3f& corner : test::MakeCubeCorners())
+            screw.push_back(corner * size + sglVec3f{0, 0, height});
+    test::AddSolid(*m_core, screw);
+    test::AddPlane(*m_core, {}, {0, 0, -1});
+    for (const float side : {-0.4f, 0.4f}) {
+        const QPointF corner = Project({side, side, 0});
+        const QPoint inwards(side < 0 ? 1 : -1, side < 0 ? -1 : 1);
+        ExpectNear(ReadCoordinates(corner.toPoint() + inwards), {side, side, 0}, 1e-5);
+    }
+}
+
 TEST_F(LitMeasuringSolidsTest, ACutFaceIsClickedNotWhatLiesBehindIt) {
     // A bar in a tube that is a little too narrow for it.
     const auto cut = AddBlock({}, {0.16f, 0.7f, 0.16f});
