@@ -6,7 +6,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitStatelets.h"
-#include "engine/scene/actor/LitActorOwnLook.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -241,26 +241,24 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
         for (const auto& [node, ident] : former)
             IdentGiver::Rename(server, node.get(), ident);
     });
-    // Parts are stored as they came, not as the user sees them: nothing is drawn meanwhile.
+    // Threads read the geometry: nothing is drawn meanwhile.
     CLitViewportManager* const viewports = core->GetViewportManager();
     if (viewports) viewports->PushRedrawLockAll(true);
     const auto unlock = qScopeGuard([viewports] {
         if (viewports) viewports->PopRedrawLockAll();
     });
     const bool goesAlone = path == documentPath;
+    // The document holds the rest as properties; geometry that goes alone is stored as it looks.
+    writer.m_bOwnLooks = !goesAlone;
     // Hidden parts aren't in the scene, so the file gets a tree of its own.
     std::vector<sglRef<CLitUserData>> records;
     const auto tree = sglMake<sglGroup>();
-    std::vector<CLitActor::OwnLook> looks;
     for (CLitActor* actor : scene.GetActors(LitActorCategory::LIT_ALL)) {
         if (sglGeode* const faces = GetAssociatedGeometry(*actor);
             faces && !goesAlone && (withSources || !IsInInstance(*actor)))
             tree->addChild(faces);
         CLitUserData* const record = GetRecord(actor->GetGeode());
         if (!record || !record->m_bPersistent) continue;
-        // The document holds the rest as properties; geometry that goes alone is stored as it
-        // looks.
-        if (!goesAlone) looks.emplace_back(*actor, true);
         records.emplace_back(record);
         const auto place = sglMake<sglTransform<float>>();
         place->setName(actor->GetDisplayName().toStdString());

@@ -62,6 +62,8 @@ public:
     explicit OwnLook(const CLitActor& actor, bool forFile = false);
     OwnLook(OwnLook&&) = default;
     ~OwnLook();
+    /// The actor had changed something.
+    bool IsOther() const { return !m_shown.empty(); }
 
     /// For the time being
     /// @{

@@ -44,6 +44,8 @@ public:
     QString m_fileIdent;
     /// Geodes that have a file of their own and stay out of this one; null for none.
     std::function<bool(const sglGeode&)> m_isStoredElsewhere;
+    /// Parts are written as their geometry came, not as the document shows them.
+    bool m_bOwnLooks = false;
     /// Takes warnings, a line each; null shows them to the user.
     QStringList* m_pSaveLog = nullptr;
 

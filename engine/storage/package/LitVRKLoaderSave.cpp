@@ -1,7 +1,8 @@
 #include "engine/storage/package/LitVRKLoader.h"
 
+#include "engine/geometry/mesh/LitGeoSetCopy.h"
 #include "engine/geometry/mesh/LitVertexWeldGrid.h"
-#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/storage/geometryfile/LitGeodeData.h"
 #include "engine/storage/geometryfile/LitGeodeEncoder.h"
 #include "engine/storage/geometryfile/LitGeometryDecoder.h"
@@ -27,6 +28,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <optional>
 #include <unordered_map>
 
 namespace {
@@ -55,30 +57,13 @@ const CLitActor* findActor(const sglGeode& geode) {
     return owner ? owner->AsActor() : nullptr;
 }
 
-/// The geometry sets of a geode that belong to the document.
-std::vector<const sglGeoSet*> collectSets(const sglGeode& geode) {
-    const CLitActor* const actor = findActor(geode);
-    std::vector<const sglGeoSet*> sets;
-    for (std::size_t i = 0; i < geode.getNumGeometries(); ++i) {
-        sglDrawable* const drawable = geode.getGeometry(i);
-        const auto* set = dynamic_cast<const sglGeoSet*>(drawable);
-        if (set && IsStoredKind(set->getStatisticsKind()) &&
-            !(actor && actor->IsOutlineDrawable(drawable)))
-            sets.push_back(set);
-    }
-    if (const CLitUserData* const data = getUserData(geode))
-        for (const sglRef<sglObject>& level : data->m_otherLevels)
-            if (const auto* const set = dynamic_cast<const sglGeoSet*>(level.get()))
-                sets.push_back(set);
-    return sets;
-}
-
 /// What of a scene goes into the file, in the order of its records.
 class SceneContent {
 public:
     using IsLeftOut = std::function<bool(const sglGeode&)>;
 
-    SceneContent(const sglNode* root, const IsLeftOut& isLeftOut) : m_isLeftOut(isLeftOut) {
+    SceneContent(const sglNode* root, const IsLeftOut& isLeftOut, bool withOwnLooks = false)
+        : m_isLeftOut(isLeftOut), m_bOwnLooks(withOwnLooks) {
         // The root is a group, whatever hangs under it.
         m_groups.push_back({nullptr, LIT_NODE_GROUP, {}});
         if (!root) return;
@@ -188,8 +173,31 @@ private:
         // Parts that look the same have one identifier, and one record. "-1" identifies nothing.
         if (ident != "-1") record = m_recordOfIdent.try_emplace(ident, record).first->second;
         m_places.push_back({&geode, record});
-        if (record == m_geodes.size()) m_geodes.push_back({&geode, collectSets(geode), matrix});
+        if (record == m_geodes.size()) m_geodes.push_back({&geode, CollectSets(geode), matrix});
         Measure(m_geodes[record], matrix);
+    }
+
+    /// The geometry sets of a geode that belong to the document.
+    std::vector<const sglGeoSet*> CollectSets(const sglGeode& geode) {
+        const CLitActor* const actor = findActor(geode);
+        std::optional<CLitActor::OwnLook> look;
+        if (actor && m_bOwnLooks) look.emplace(*actor, true);
+        std::vector<const sglGeoSet*> sets;
+        for (std::size_t i = 0; i < geode.getNumGeometries(); ++i) {
+            sglDrawable* const drawable = geode.getGeometry(i);
+            const auto* set = dynamic_cast<const sglGeoSet*>(drawable);
+            if (!set || !IsStoredKind(set->getStatisticsKind()) ||
+                (actor && actor->IsOutlineDrawable(drawable)))
+                continue;
+            // The copy keeps that look.
+            if (look && look->IsOther()) set = m_copies.emplace_back(CopyGeoSet(drawable)).get();
+            sets.push_back(set);
+        }
+        if (const CLitUserData* const data = getUserData(geode))
+            for (const sglRef<sglObject>& level : data->m_otherLevels)
+                if (const auto* const set = dynamic_cast<const sglGeoSet*>(level.get()))
+                    sets.push_back(set);
+        return sets;
     }
 
     void Measure(const LitGeodeSource& source, const sglMatrixf& matrix) {
@@ -210,6 +218,8 @@ private:
     }
 
     const IsLeftOut& m_isLeftOut;
+    const bool m_bOwnLooks;
+    std::vector<sglRef<sglGeoSet>> m_copies;
     std::vector<Group> m_groups;
     std::vector<Place> m_places;
     std::vector<LitGeodeSource> m_geodes;
@@ -240,7 +250,7 @@ public:
     Writer(CLitVRKLoader& loader, const QString& path, const sglNode* root)
         : m_loader(loader),
           m_hasSignature(loader.m_record.m_signature != LitSignature()),
-          m_content(root, loader.m_isStoredElsewhere),
+          m_content(root, loader.m_isStoredElsewhere, loader.m_bOwnLooks),
           m_path(FollowLink(ToSystemPath(path))),
           m_file(platform::passingPath(m_path, {})) {}
 

@@ -1,11 +1,15 @@
 #include "engine/actors/pmi/LitActorCompositeKinds.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitProjectPropSet.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKLoader.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "sgl/geosets/LitUserDataGeoset.h"
 #include "sgl/nodes/sglTransform.h"
 #include "tests/engine/geometry/Solids.h"
@@ -415,4 +419,32 @@ TEST_F(GeometryFilesTest, one_level_of_detail_is_drawn_and_all_are_kept) {
         EXPECT_EQ(ListHeights(*core), (std::vector<float>{height, height})) << choice;
         Save(*core, At("a.vrkXml"));
     }
+}
+
+TEST_F(GeometryFilesTest, parts_look_as_they_should_also_while_they_are_saved) {
+    WriteGeometry("a.vrkGeom", MakePart(3).get());
+    WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    CLitActor& part = *core->GetSceneManager()->FindNodeByPath("a")->AsActor();
+    const auto shininess = LitMake<CLitPropNumerical<float>>(u"Actor.Shininess");
+    shininess->SetValue(77);
+    const auto change = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    change->GetMap().SetProperty(&part, shininess);
+    core->GetCommandManager()->PushCommand(change);
+
+    // With steps as large as the part, the user is told in the middle of it.
+    core->GetIOManager()->SetIOReduceAccuracy(true);
+    core->GetIOManager()->SetIOReduceAccuracyValue(5);
+    struct Onlooker : ScriptedPrompts {
+        explicit Onlooker(const CLitActor& part) : m_part(part) {}
+        platform::PromptAnswer ask(const platform::Prompt& prompt) override {
+            CLitMaterial material;
+            m_seen.push_back(m_part.GetMaterial(material).m_fShininess);
+            return ScriptedPrompts::ask(prompt);
+        }
+        const CLitActor& m_part;
+        std::vector<float> m_seen;
+    } user(part);
+    Save(*core, At("b.vrk"));
+    EXPECT_EQ(user.m_seen, std::vector<float>{77});
 }
