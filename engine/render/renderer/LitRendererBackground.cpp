@@ -248,6 +248,9 @@ void CLitRenderer::PaintSurroundings() {
     CLitSceneManager* const scene = GetSceneManager();
     const CLitNavigator* const navigator = m_pViewport->GetNavigator();
     if (!camera || !scene || !navigator || !SetupCameraProjection()) return;
+    // The mirror image moves the camera's node alone.
+    const CLitFrame eye(camera->GetNode());
+    glLoadMatrixf(eye.GetInverseMatrix().data());
     CLitBBox around = scene->GetSceneBounds();
     around.ExtendBy(camera->GetFrame().GetOrigin());
     // Without perspective the whole window must fit in; without a scene anything will do.
@@ -260,7 +263,7 @@ void CLitRenderer::PaintSurroundings() {
     // The planes of the camera fit the scene, not what lies around it.
     glEnable(GL_DEPTH_CLAMP);
     glEnable(GL_CULL_FACE);
-    glCullFace(GL_FRONT); // seen from inside
+    glCullFace(CLitFrame::IsMirrored(eye.GetMatrix()) ? GL_BACK : GL_FRONT); // seen from inside
     const std::unique_ptr<GLUquadric, decltype(&gluDeleteQuadric)> sphere(gluNewQuadric(),
                                                                           gluDeleteQuadric);
     gluQuadricTexture(sphere.get(), GL_TRUE);

@@ -6,6 +6,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/passes/images/LitImageRequest.h"
+#include "engine/render/images/LitImage.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/storage/io/LitFList.h"
@@ -410,6 +411,22 @@ TEST_F(GroundTest, TheMirrorImageStandsAtTheMirroredPlaceAndIsCut) {
     EXPECT_EQ(QColor(0, 160, 0), ColorAt({0, 0, 0.8f}));
     const QColor mirrored = ColorAt({0, 0, -0.8f});
     EXPECT_GT(mirrored.green(), mirrored.red() + 30);
+}
+
+TEST_F(GroundTest, ReflectsWhatIsAboveInThePictureAllAround) {
+    AddBlock({-0.1f, -0.1f, 0}, {0.1f, 0.1f, 0.2f});
+    MakePlainAndFixed();
+    ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundReflect", true);
+    const auto image = LitMake<CLitImage>();
+    const std::uint8_t pixels[] = {255, 0, 0, 255, 255, 0, 0, 255, 0, 0, 255, 255, 0, 0, 255, 255};
+    image->CreateFromPixels(1, 4, 32, pixels);
+    CLitRenderer& renderer = m_viewport->GetRenderer();
+    renderer.SetBackgroundImage(image);
+    renderer.m_background.m_nImageFillMode = 2;
+    LookFrom({0, -8, 4}, 4);
+    Photograph();
+    const QColor ground = ColorAt({0, -2, 0});
+    EXPECT_GT(ground.blue(), ground.red() + 30);
 }
 
 TEST_F(GroundTest, TilesShowTheGroundAndShadowOfOneLargeFrame) {
