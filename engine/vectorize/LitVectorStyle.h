@@ -50,6 +50,8 @@ struct CLitVectorStyle {
     std::optional<float> m_fontSize;
     /// Of the letters above the line that they belong to, as in exponents. Groups don't pass it on.
     float m_fRaise = 0;
+    /// In ems, above the letters' base line: what stands at the place of a text. For its reader.
+    float m_fBaseline = 0;
     std::optional<LitTextAnchor> m_textAnchor;
     /// Lines start on the right.
     std::optional<bool> m_rightToLeft;

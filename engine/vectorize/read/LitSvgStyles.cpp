@@ -99,6 +99,20 @@ float ParseRaise(const QString& text, float around, float em) {
     return ParseFontLength(text, em);
 }
 
+/// How high the line of that name lies above the base line of letters, in ems. It differs little
+/// between fonts.
+std::optional<float> FindBaseline(const QString& name) {
+    constexpr std::pair<QStringView, float> heights[] = {
+        {u"auto", 0.0f},         {u"alphabetic", 0.0f},        {u"middle", 0.26f},
+        {u"central", 0.35f},     {u"mathematical", 0.45f},     {u"hanging", 0.72f},
+        {u"before-edge", 0.9f},  {u"text-before-edge", 0.9f},  {u"text-top", 0.9f},
+        {u"after-edge", -0.21f}, {u"text-after-edge", -0.21f}, {u"text-bottom", -0.21f},
+        {u"ideographic", -0.21f}};
+    for (const auto& [each, height] : heights)
+        if (each == name) return height;
+    return {};
+}
+
 /// From 0 to 1; in percent, too.
 float ParseShare(const QString& text, float otherwise) {
     const float unit = text.trimmed().endsWith(u'%') ? 0.01f : 1;
@@ -351,6 +365,8 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
         style.m_bBold = value == u"bold" || value == u"bolder" || value.toInt() >= 600;
     } else if (name == u"font-style") {
         style.m_bItalic = value == u"italic" || value == u"oblique";
+    } else if (name == u"alignment-baseline" || name == u"dominant-baseline") {
+        if (const auto baseline = FindBaseline(value)) style.m_fBaseline = *baseline;
     } else if (name == u"text-anchor") {
         if (value == u"start") style.m_textAnchor = LitTextAnchor::LIT_START;
         if (value == u"end") style.m_textAnchor = LitTextAnchor::LIT_END;

@@ -67,7 +67,8 @@ void LitSvgTextSetter::Add(const QString& characters, const CLitVectorStyle& sty
             if (m_line.size() == MOST_PIECES) FinishLine();
             piece = LitMake<CLitVectorElementText>();
             piece->m_style = style;
-            piece->m_start = m_pen - sglVec3f{0, style.m_fRaise, 0};
+            const float lowered = style.m_fBaseline * style.GetFontSize();
+            piece->m_start = m_pen + sglVec3f{0, lowered - style.m_fRaise, 0};
             m_line.push_back(piece);
             if (shown) m_group.AddChild(piece);
         }

@@ -53,6 +53,7 @@ CLitVectorStyle GetFontOf(const CLitVectorStyle& style) {
     font.m_bBold = style.m_bBold;
     font.m_bItalic = style.m_bItalic;
     font.m_fontSize = style.m_fontSize;
+    font.m_fBaseline = style.m_fBaseline;
     font.m_textAnchor = style.m_textAnchor;
     font.m_rightToLeft = style.m_rightToLeft;
     return font;

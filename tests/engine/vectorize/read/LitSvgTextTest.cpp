@@ -67,6 +67,21 @@ TEST(SvgText, ExponentsStandAboveTheirLine) {
             << text;
 }
 
+TEST(SvgText, TextsStandByTheLineThatTheyName) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"<text dominant-baseline='middle'>a</text>", "0,26 a"},
+        {"<g style='dominant-baseline:hanging'><text>a</text></g>", "0,72 a"},
+        {"<text dominant-baseline='central' alignment-baseline='central'>a<tspan font-size='50' "
+         "dominant-baseline='central'>b</tspan><tspan dominant-baseline='auto'>c</tspan></text>",
+         "0,35 a|56,18 b|83,0 c"},
+        {"<text alignment-baseline='text-bottom'>a<tspan baseline-shift='10'>b</tspan></text>",
+         "0,-21 a|56,-31 b"}};
+    for (const auto& [text, pieces] : cases)
+        EXPECT_EQ(DescribePieces(QString("<g font-size='100'>%1</g>").arg(text)).toStdString(),
+                  pieces)
+            << text;
+}
+
 TEST(SvgText, AFontIsStatedAtOnceOrInParts) {
     // The second letter tells how wide the first is.
     const std::pair<const char*, const char*> cases[] = {
