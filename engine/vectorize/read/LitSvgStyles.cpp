@@ -91,6 +91,18 @@ float ParseFontLength(const QString& text, float em) {
     return text.endsWith(u'%') ? ReadSvgNumber(text) * em / 100 : ReadSvgLength(text, em);
 }
 
+/// A length or a word such as "large"; 0 for what is neither.
+float ParseFontSize(const QString& text, float around) {
+    constexpr std::pair<QStringView, float> sizes[] = {
+        {u"xx-small", 9.0f}, {u"x-small", 10.0f}, {u"small", 13.0f},    {u"medium", 16.0f},
+        {u"large", 18.0f},   {u"x-large", 24.0f}, {u"xx-large", 32.0f}, {u"xxx-large", 48.0f}};
+    for (const auto& [word, size] : sizes)
+        if (word == text) return size;
+    if (text == u"smaller") return around / 1.2f;
+    if (text == u"larger") return around * 1.2f;
+    return ParseFontLength(text, around);
+}
+
 /// How far a "baseline-shift" raises letters: those of exponents by a share of the font around
 /// them, others by their own lengths.
 float ParseRaise(const QString& text, float around, float em) {
@@ -156,8 +168,9 @@ QString ChooseFontFamily(const QString& list) {
 
 /// What "font" states at once: "italic bold 12px/1.5 arial". Nothing unless it has size and family.
 std::map<QString, QString> SplitFont(const QString& font) {
-    static const QRegularExpression form(
-        QStringLiteral(R"(^(.*?)\s*([\d.]+(?:%|[a-z]+))(?:\s*/\s*\S+)?\s+(.+)$)"));
+    static const QRegularExpression form(QStringLiteral(
+        R"(^(.*?)\s*([\d.]+(?:%|[a-z]+)|(?:x+-)?(?:small|large)|medium|smaller|larger))"
+        R"((?:\s*/\s*\S+)?\s+(.+)$)"));
     const QRegularExpressionMatch match = form.match(font);
     if (!match.hasMatch()) return {};
     const QStringList look = match.captured(1).split(u' ');
@@ -357,7 +370,7 @@ void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
         const qsizetype fill = value.indexOf(u"fill"), stroke = value.indexOf(u"stroke");
         style.m_strokeBelowFill = stroke >= 0 && (fill < 0 || stroke < fill);
     } else if (name == u"font-size") {
-        const float size = ParseFontLength(value, style.GetFontSize());
+        const float size = ParseFontSize(value, style.GetFontSize());
         if (size > 0) style.m_fontSize = size;
     } else if (name == u"font-family") {
         style.m_fontFamily = ChooseFontFamily(value);

@@ -89,7 +89,9 @@ TEST(SvgText, AFontIsStatedAtOnceOrInParts) {
         {"font: italic 600 100px/1.2 'NoFont', Arial", "0,0 f|33,0 f"},
         {"font-weight: bold; font: 100px Arial; font-size: 50px", "0,0 f|14,0 f"},
         {"font: 100px Arial !important; font-size: 50px", "0,0 f|28,0 f"},
-        {"font-size: 200px; font: inherit", "0,0 f|56,0 f"}};
+        {"font-size: 200px; font: inherit", "0,0 f|56,0 f"},
+        {"font-family: Arial; font-size: xxx-large", "0,0 f|13,0 f"},
+        {"font: small-caps medium/1.5 Arial", "0,0 f|4,0 f"}};
     for (const auto& [font, pieces] : cases)
         EXPECT_EQ(DescribePieces(QString("<g style=\"%1\"><text>f<tspan>f</tspan>"
                                          "</text></g>")
