@@ -45,6 +45,16 @@ LitArcPoints GetPointsOfEdge(const LitReference& arc) {
     return {at(-1, 0), at(-1, 0), at(1, 0), side};
 }
 
+/// Far from the world's origin, its coordinates are coarser than what is measured.
+std::optional<float> MeasureArc(LitReferences references) {
+    constexpr float TURN = 2 * std::numbers::pi_v<float>;
+    const LitReference &first = references.front(), &last = references.back();
+    if (last.GetShape() == LitReference::ARC) return last.m_fSize * std::min(last.m_fSweep, TURN);
+    const auto arc = LitMeasuredArc::Fit(
+        {sglVec3f(), references[1].GetWayFrom(first), last.GetWayFrom(first), sglVec3f()});
+    return arc ? std::optional(arc->GetLength()) : std::nullopt;
+}
+
 /// Leaves only what lies between the points, unless they lie all around the centre.
 void ShortenTo(CLitArc& circle, const std::array<sglVec3f, 3>& points) {
     constexpr double CIRCLE = 2 * std::numbers::pi;
@@ -164,7 +174,8 @@ LitRef<CLitQuotation> CLitQueryQuotationArc::BuildQuotation(const LitPlacement& 
                : LitArcPoints{references[0].GetPoint(), references[1].GetPoint(),
                               references[2].GetPoint(), sglVec3f()};
     const std::optional<LitMeasuredArc> fitted = LitMeasuredArc::Fit(points);
-    if (!fitted) return nullptr;
+    const std::optional<float> length = MeasureArc(references);
+    if (!fitted || !length) return nullptr;
     const LitReference start(LitReference::POINT, fitted->m_frame,
                              (isEdge ? references.back() : references.front()).GetActor());
     const auto arc = placement.StartMeasurement<CLitQuotationArc>({&start, 1}, LIT_ATTACH_MODEL);
@@ -174,6 +185,7 @@ LitRef<CLitQuotation> CLitQueryQuotationArc::BuildQuotation(const LitPlacement& 
             return point.m_bOfShape && point.GetActor() == start.GetActor();
         });
     arc->FitArc(points);
+    arc->GetDrawableAs<CLitDrawQuotationArc>()->m_fLength = *length;
     arc->SetPreString(platform::text(LIT_WORD_LENGTH) + QStringLiteral(" ="));
     placement.Finish(*arc, points[LIT_ARC_MIDDLE], LIT_WORD_LENGTH);
     return arc;

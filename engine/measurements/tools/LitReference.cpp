@@ -134,6 +134,7 @@ CLitFrame LitReference::GetFrame() const {
 }
 
 sglVec3f LitReference::GetWayFrom(const LitReference& other) const {
+    if (m_actor != other.m_actor) return GetPoint() - other.GetPoint();
     const sglVec3f way = m_frame.GetOrigin() - other.m_frame.GetOrigin();
     const CLitActor* const owner = GetAnchorOwner();
     return owner ? owner->GetWorldFrame().VectorToGlobal(way) : way;

@@ -54,7 +54,8 @@ public:
     sglVec3f GetPoint() const { return GetFrame().GetOrigin(); }
     /// In the coordinates of the anchor owner, if there is one.
     const CLitFrame& GetOwnFrame() const { return m_frame; }
-    /// The way in the world from a point of the same actor, as exact as its own coordinates.
+    /// The way in the world from another point; if both are of one actor, as exact as its own
+    /// coordinates.
     sglVec3f GetWayFrom(const LitReference& other) const;
     /// May be null.
     CLitActor* GetActor() const { return m_actor.get(); }

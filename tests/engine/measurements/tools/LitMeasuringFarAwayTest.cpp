@@ -40,10 +40,15 @@ protected:
     /// What it says of points of the product.
     template <class Tool>
     std::string Measure(std::initializer_list<sglVec3f> points, auto... settings) {
+        return MeasureWith<Tool>({}, points, settings...);
+    }
+    template <class Tool>
+    std::string MeasureWith(Qt::KeyboardModifiers keys, std::initializer_list<sglVec3f> points,
+                            auto... settings) {
         m_viewport->RedrawNow();
         CLitUIQueryCommands(m_viewport.get(), m_core.get()).StartTool(LitMake<Tool>(settings...));
         for (const sglVec3f& point : points)
-            Click({int(300 + 200 * point.x), int(200 - 200 * (point.y + 0.02f * point.x))});
+            Click({int(300 + 200 * point.x), int(200 - 200 * (point.y + 0.02f * point.x))}, keys);
         Click({590, 10});
         const auto* const measurement =
             dynamic_cast<CLitText*>(GetSelections().GetSingleSelectedGroup());
@@ -73,6 +78,20 @@ TEST_F(LitMeasuringFarAwayTest, CirclesThroughCornersAreThoseOfThePart) {
     const sglVec3f center = measured->FindAnchor(0)->GetOrigin();
     EXPECT_NEAR(center.x, 0, 1e-6f);
     EXPECT_NEAR(center.y, 0, 1e-6f);
+}
+
+TEST_F(LitMeasuringFarAwayTest, ArcsAreAsLongAsOnThePart) {
+    EXPECT_EQ(Measure<CLitQueryQuotationArc>(
+                  {{-0.41234f, 0.3f, 0}, {-0.81234f, 0.3f, 0}, {-0.81234f, -0.3f, 0}}),
+              "Length = 1.84142 mm");
+
+    GetManager().SetActorVisibilityMode(m_blocks[0], LIT_MODE_HIDDEN);
+    CLitFrame place;
+    place.SetOrigin({-0.61234f, 0, 0});
+    test::AddSolid(*m_core, test::MakeTubeCorners(0.3f, 0.1f, 0.2f), place,
+                   m_blocks[0]->GetParent());
+    EXPECT_EQ(MeasureWith<CLitQueryQuotationArc>(Qt::AltModifier, {{-0.31234f, 0, 0}}),
+              "Length = 1.88496 mm");
 }
 
 TEST_F(LitMeasuringFarAwayTest, OverallDimensionsAreThoseOfTheParts) {
