@@ -12,6 +12,7 @@
 #include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/scene/group/LitNamesakes.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "sgl/geosets/sglPointSet.h"
 #include "sgl/nodes/sglGeode.h"
@@ -101,7 +102,9 @@ public:
                 actor->SetName(++number == 1 ? ident : LitAppendNumber(ident, number));
                 actor->SetGeode(MakeAnnotationGeode(CreateDrawable(*actor).get()).get());
                 LoadObject(element, *actor, created, attach, context);
-                MoveTo(*actor, set->getVertices().getPoint<float>(i));
+                // The next version of a linked product may have other numbers for the same lengths.
+                const double scale = context.m_quantities.GetNumberScale(actor->GetParent());
+                MoveTo(*actor, set->getVertices().getPoint<float>(i) * float(scale));
             }
         }
         return number > 0;

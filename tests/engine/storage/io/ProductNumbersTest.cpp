@@ -9,16 +9,20 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglPointSet.h"
 #include "sgl/nodes/sglGeode.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QRegularExpression>
 #include <QScopeGuard>
 
 namespace {
@@ -78,6 +82,34 @@ protected:
         core.GetCommandManager()->PushCommand(move);
         core.GetKeyframer()->SetTimePos(0, nullptr, true);
     }
+    static void AddCloud(CLitVornic& core, CLitAssyGroup& parent, float scale) {
+        const auto set = sglMake<sglPointSet>();
+        set->setNumPrimitives(2);
+        set->setVertices(geoset::Fill<sglVec3f>(2, [&](std::size_t i) {
+            return sglVec3f{0, 0, float(i)} * scale;
+        }));
+        const auto geode = sglMake<sglGeode>();
+        geode->addGeometry(set.get());
+        geode->setUserData(sglMake<CLitUserData>().get());
+        const auto cloud = LitMake<CLitActorMesh>(&core);
+        cloud->CLitObject::SetName("cloud");
+        cloud->SetGeode(geode.get());
+        parent.AddChild(cloud.get());
+        cloud->SetLocalLocation(MakeLocation({0, 0, 3 * scale}));
+        cloud->AddNeutralProperty(IdOf(u"Actor.Location"));
+    }
+    /// Converters write clouds so.
+    void TurnIntoPoints(const char* name) const {
+        QFile file(At(name));
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        QString text = file.readAll();
+        static const QRegularExpression s_cloud(
+            R"(<CLitActorMesh( Ident="cloud".*?</)CLitActorMesh>)",
+            QRegularExpression::DotMatchesEverythingOption);
+        ASSERT_TRUE(text.contains(s_cloud));
+        file.resize(0);
+        file.write(text.replace(s_cloud, R"(<CLitActorPoint\1CLitActorPoint>)").toUtf8());
+    }
     /// With lengths that many times as large.
     void WritePump(std::int32_t unit, float scale, const char* file) const {
         const LitRef<CLitVornic> core = MakeDocument();
@@ -101,6 +133,7 @@ protected:
         drive->AddChild(axes.get());
         axes->SetLocalLocation(MakeLocation({0, 0, 3 * scale}));
         axes->AddNeutralProperty(IdOf(u"Actor.Location"));
+        AddCloud(*core, *drive, scale);
         TakeInEverything(*core);
         Move(*core, *lid, 10, {0, 4 * scale, 0});
         ASSERT_TRUE(Save(*core, file));
@@ -245,4 +278,24 @@ TEST_F(ProductNumbersTest, what_a_product_links_stays_as_large_when_it_comes_in_
             }
             CLitVornicPreferences::GetInstance().SetLoadProduct(true);
         }
+}
+
+TEST_F(ProductNumbersTest, points_stay_where_they_are_in_another_unit) {
+    const auto writePump = [this](std::int32_t unit, float scale) {
+        WritePump(unit, scale, "pump.vrkXml");
+        TurnIntoPoints("pump.vrkXml");
+    };
+    const auto getPlace = [](const CLitVornic& core) {
+        core.GetSceneManager()->GetSceneRoot();
+        CLitAssyNode& point = *core.GetSceneManager()->FindNodeByPath("pump.drive.cloud~2");
+        return point.AsKGroup()->GetWorldFrame().GetOrigin();
+    };
+    writePump(CLitUnit::LIT_UNIT_INCH, 1);
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    ASSERT_TRUE(core->GetSceneManager()->InsertProduct(At("pump.vrkXml"), nullptr, "pump", true));
+    const sglVec3f place = getPlace(*core);
+    ASSERT_TRUE(Save(*core, "a.vrkXml"));
+    writePump(CLitUnit::LIT_UNIT_MILLIMETER, 25.4f);
+    EXPECT_LT((getPlace(*OpenDocument(At("a.vrkXml"))) - place).length(), 0.01f);
 }
