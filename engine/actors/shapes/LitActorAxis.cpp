@@ -37,8 +37,7 @@ const LitPropertyTable<CLitActorAxis>& GetAxisProperties() {
         });
         // Documents spell it so.
         table.Add(
-            MakePropertyPrototype<CLitPropNumerical<float>>(u"Axis.Lenght",
-                                                            {.m_nOff = LIT_PROP_VISIBLE}),
+            MakeLengthPrototype(u"Axis.Lenght", {.m_nOff = LIT_PROP_VISIBLE}),
             [](Self& axis) { return axis.GetDrawAxis() ? axis.GetDrawAxis()->m_fHalfLength : 0; },
             &Self::SetLength);
         return table;

@@ -1,5 +1,6 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/actors/shapes/LitActorAxis.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
@@ -133,6 +134,12 @@ protected:
         drive->AddChild(axes.get());
         axes->SetLocalLocation(MakeLocation({0, 0, 3 * scale}));
         axes->AddNeutralProperty(IdOf(u"Actor.Location"));
+        const auto axis = LitMake<CLitActorAxis>(core.get());
+        axis->CLitObject::SetName("axis");
+        axis->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawAxis>().get()).get());
+        drive->AddChild(axis.get());
+        axis->SetLength(6 * scale);
+        axis->AddNeutralProperty(IdOf(u"Axis.Lenght"));
         AddCloud(*core, *drive, scale);
         TakeInEverything(*core);
         Move(*core, *lid, 10, {0, 4 * scale, 0});
@@ -280,22 +287,26 @@ TEST_F(ProductNumbersTest, what_a_product_links_stays_as_large_when_it_comes_in_
         }
 }
 
-TEST_F(ProductNumbersTest, points_stay_where_they_are_in_another_unit) {
+TEST_F(ProductNumbersTest, points_and_axes_stay_where_they_are_in_another_unit) {
     const auto writePump = [this](std::int32_t unit, float scale) {
         WritePump(unit, scale, "pump.vrkXml");
         TurnIntoPoints("pump.vrkXml");
     };
-    const auto getPlace = [](const CLitVornic& core) {
+    /// The heights of a point and of the ends of the axis.
+    const auto getHeights = [](const CLitVornic& core) {
         core.GetSceneManager()->GetSceneRoot();
-        CLitAssyNode& point = *core.GetSceneManager()->FindNodeByPath("pump.drive.cloud~2");
-        return point.AsKGroup()->GetWorldFrame().GetOrigin();
+        const auto getBox = [&](const char* name) {
+            return core.GetSceneManager()->FindNodeByPath(name)->AsKGroup()->GetWorldBound();
+        };
+        const CLitBBox axis = getBox("pump.drive.axis");
+        return sglVec3f{getBox("pump.drive.cloud~2").GetCenter().z, axis.min.z, axis.max.z};
     };
     writePump(CLitUnit::LIT_UNIT_INCH, 1);
     const LitRef<CLitVornic> core = MakeDocument();
     core->GetSceneManager()->CreateScene();
     ASSERT_TRUE(core->GetSceneManager()->InsertProduct(At("pump.vrkXml"), nullptr, "pump", true));
-    const sglVec3f place = getPlace(*core);
+    const sglVec3f heights = getHeights(*core);
     ASSERT_TRUE(Save(*core, "a.vrkXml"));
     writePump(CLitUnit::LIT_UNIT_MILLIMETER, 25.4f);
-    EXPECT_LT((getPlace(*OpenDocument(At("a.vrkXml"))) - place).length(), 0.01f);
+    EXPECT_LT((getHeights(*OpenDocument(At("a.vrkXml"))) - heights).length(), 0.01f);
 }
