@@ -94,11 +94,12 @@ void CLitActorAxis::SetLength(float halfLength) {
 }
 
 void CLitActorAxis::SetParent(CLitAssyGroup* parent) {
-    if (GetParent() && GetDrawAxis()) m_formerLengths[GetParent()] = GetDrawAxis()->m_fHalfLength;
+    if (!parent && GetParent() && GetDrawAxis())
+        m_formerLengths[GetParent()] = GetDrawAxis()->m_fHalfLength;
     CLitPub::SetParent(parent);
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Axis.Lenght");
     // A length that the document holds is stored as it is now.
     const auto resize = [this](float halfLength) {
-        static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Axis.Lenght");
         SetLength(halfLength);
         if (HasNeutralProperty(s_nId)) AddNeutralProperty(s_nId);
     };
@@ -113,7 +114,13 @@ void CLitActorAxis::SetParent(CLitAssyGroup* parent) {
         room = actor->GetDrawablesBound();
     else if (scene && dynamic_cast<CLitAssyRoot*>(parent))
         room = scene->GetSceneBounds();
-    if (!room.isEmpty()) resize(room.GetDiagonal() / 2);
+    // One that comes from another group is about to get the place there that keeps it where it is.
+    const float scale =
+        m_formerLengths.empty() ? 1 : FrameToLocal(GetWorldFrame()).GetZAxis().length();
+    if (room.isEmpty() || !(scale > 0)) return;
+    // When the document is opened, it is fitted before it has its place.
+    if (scale != 1) AddNeutralProperty(s_nId);
+    resize(room.GetDiagonal() / 2 / scale);
 }
 
 std::optional<sglVec3f> CLitActorAxis::FindPointOnRay(const CLitAxis& ray, const CLitViewport&,

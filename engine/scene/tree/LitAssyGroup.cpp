@@ -186,7 +186,6 @@ bool CLitAssyGroup::RemoveChild(CLitAssyNode* node) {
     (link ? link->m_pPrevious : m_pLastChild) = node->m_pPrevious;
     node->m_pPrevious = nullptr;
     --m_nChildCount;
-    node->m_pParent = nullptr;
     node->SetParent(nullptr);
     OnChildrenChanged();
     ++s_nDisplayNameStamp;

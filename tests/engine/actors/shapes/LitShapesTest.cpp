@@ -10,6 +10,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitHandDownLook.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
@@ -319,6 +320,36 @@ TEST_F(LitShapesTest, AnAxisPutBackByUndoIsAsLongAsItWas) {
     GetHistory().Undo();
     EXPECT_EQ(axis->GetParent(), part.get());
     EXPECT_FLOAT_EQ(axis->GetDrawAxis()->m_fHalfLength, 5);
+}
+
+TEST_F(LitShapesTest, AnAxisMovedToAnotherPartFitsThatInWhateverUnit) {
+    const auto inMetres = LitMake<CLitKAssyGroup>(m_core.get());
+    CLitFrame frame;
+    frame.SetMatrix({{1000, 0, 0, 0, 0, 1000, 0, 0, 0, 0, 1000, 0, 0, 0, 0, 1}});
+    inMetres->SetLocalFrame(frame);
+    GetRoot().AddChild(inMetres.get());
+    const auto part = AddPart(0), other = AddPart(0);
+    inMetres->AddChild(other.get());
+    GetScene().UpdateScene();
+    const auto axis = AddMark<CLitActorAxis, CLitDrawAxis>({}, nullptr, other.get());
+    const auto getLength = [&] {
+        GetScene().UpdateScene();
+        return axis->GetWorldBound().GetDiagonal();
+    };
+    axis->SetLength(5);
+    const float diagonal = std::sqrt(2.0f);
+    for (const auto& [parent, fitting] :
+         {std::pair(part, diagonal), std::pair(other, 1000 * diagonal)}) {
+        const float former = getLength();
+        const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+        move->SetParent(axis.get(), parent.get());
+        GetHistory().PushCommand(move);
+        EXPECT_FLOAT_EQ(getLength(), fitting);
+        GetHistory().Undo();
+        EXPECT_FLOAT_EQ(getLength(), former);
+        GetHistory().Redo();
+        EXPECT_FLOAT_EQ(getLength(), fitting);
+    }
 }
 
 TEST_F(LitShapesTest, AnAxisIsStoredAsLongAsItsPartHasMadeIt) {
