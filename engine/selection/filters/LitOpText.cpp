@@ -11,6 +11,8 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/values/LitWrittenNumber.h"
 
+#include <QRegularExpression>
+
 /// Only "*" is a joker; other characters keep their meaning in regular expressions.
 static QString JokerToExpression(QString pattern) {
     if (!pattern.startsWith(u'*')) pattern.prepend(u'^');
@@ -18,18 +20,31 @@ static QString JokerToExpression(QString pattern) {
     return pattern.replace(u'*', QStringLiteral(".*"));
 }
 
-/// Empty unless the text is a number, with a point or a comma. One with parts has a number in each:
-/// 3.10 comes after 3.9.
-static std::vector<double> ReadNumber(const QString& text, bool hasParts) {
-    std::vector<double> parts;
+namespace {
+
+/// A text that begins with a number, with a point or a comma: "12.5 kg".
+struct BeginningNumber {
+    /// Empty without a number. One with parts has a number in each: 3.10 comes after 3.9.
+    std::vector<double> m_parts;
+    QString m_behind;
+};
+
+BeginningNumber ReadNumber(const QString& text, bool hasParts) {
+    static const QRegularExpression s_whole(
+        QStringLiteral(R"(^\s*[-+]?(?:\d+(?:[.,]\d+)?|[.,]\d+)(?:[eE][-+]?\d+)?)"));
+    static const QRegularExpression s_inParts(QStringLiteral(R"(^\s*\d+(?:\.\d+)*)"));
+    const QString plain = hasParts ? text : WithoutThousands(text);
+    const auto found = (hasParts ? s_inParts : s_whole).match(plain);
+    if (!found.hasMatch()) return {};
+    QString number = found.captured();
+    BeginningNumber read{{}, plain.mid(number.size()).trimmed()};
     for (const QString& part :
-         hasParts ? text.split(u'.') : QStringList(WithoutThousands(text).replace(u',', u'.'))) {
-        bool isNumber = false;
-        parts.push_back(part.toDouble(&isNumber));
-        if (!isNumber) return {};
-    }
-    return parts;
+         hasParts ? number.split(u'.') : QStringList(number.replace(u',', u'.')))
+        read.m_parts.push_back(part.toDouble());
+    return read;
 }
+
+} // namespace
 
 bool CLitOpText::IsExistenceTest() const {
     return GetKind() == LIT_OPERATOR_EXIST || GetKind() == LIT_OPERATOR_NOTEXIST;
@@ -59,9 +74,15 @@ bool CLitOpText::Test() const {
         // What has no value isn't below one.
         if (value.isEmpty() && !reference.isEmpty()) return false;
         const bool hasParts = GetOperand(LIT_REFERENCE)->GetName() == u"Actor.BomId";
-        const std::vector<double> number = ReadNumber(value, hasParts);
-        const std::vector<double> other = ReadNumber(reference, hasParts);
-        if (!number.empty() && !other.empty()) order = number <=> other;
+        const BeginningNumber number = ReadNumber(value, hasParts);
+        const BeginningNumber other = ReadNumber(reference, hasParts);
+        if (!number.m_parts.empty() && !other.m_parts.empty()) {
+            order = number.m_parts <=> other.m_parts;
+            // 12.5 kg is as much as 12.5, but the item 10A comes after 10.
+            const bool hasUnit = number.m_behind.isEmpty() != other.m_behind.isEmpty();
+            if (order == 0 && (hasParts || !hasUnit))
+                order = number.m_behind.compare(other.m_behind, sensitivity) <=> 0;
+        }
     }
     return LitPassesComparison(kind, order);
 }
