@@ -52,6 +52,9 @@ bool CLitSelectionGroupsTreeCtrl::viewportEvent(QEvent* event) {
 
 /// Keys for what is selected in the tree, and the one with which a name ends.
 static bool IsForTree(const QKeyEvent& key) {
+    if (key.matches(QKeySequence::SelectAll) || key.matches(QKeySequence::Cut) ||
+        key.matches(QKeySequence::Copy) || key.matches(QKeySequence::Paste))
+        return true;
     switch (key.key()) {
     case Qt::Key_Space:
     case Qt::Key_Delete:
@@ -59,8 +62,7 @@ static bool IsForTree(const QKeyEvent& key) {
     case Qt::Key_Enter:
         return !(key.modifiers() & ~Qt::KeypadModifier);
     default:
-        return key.matches(QKeySequence::SelectAll) || key.matches(QKeySequence::Cut) ||
-               key.matches(QKeySequence::Copy) || key.matches(QKeySequence::Paste);
+        return false;
     }
 }
 
@@ -76,7 +78,10 @@ void CLitSelectionGroupsTreeCtrl::keyPressEvent(QKeyEvent* event) {
     CLitKSelectionManager* const manager = GetSelectionManager();
     // What is selected may be far from the row that the user has clicked.
     const bool isLocked = manager && manager->IsSelectionLocked();
-    if (event->key() == Qt::Key_Delete) {
+    // Shift+Delete is one of the keys that cut.
+    if (manager && event->matches(QKeySequence::Cut)) {
+        manager->CutWithHidden();
+    } else if (event->key() == Qt::Key_Delete) {
         if (!isLocked) DeleteSelection();
     } else if (event->key() == Qt::Key_Space && !IsNameBegun()) {
         ToggleVisibility(currentIndex());
@@ -86,8 +91,6 @@ void CLitSelectionGroupsTreeCtrl::keyPressEvent(QKeyEvent* event) {
             OnItemDoubleClicked(*GetRow(currentIndex()));
     } else if (manager && event->matches(QKeySequence::SelectAll) && !isLocked) {
         manager->SelectAll();
-    } else if (manager && event->matches(QKeySequence::Cut)) {
-        manager->CutWithHidden();
     } else if (manager && event->matches(QKeySequence::Copy)) {
         manager->Copy();
     } else if (manager && event->matches(QKeySequence::Paste)) {
