@@ -15,6 +15,7 @@
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/services/LitProgressBar.h"
@@ -173,6 +174,7 @@ LitForwardRef<CLitBufferColor> CLitViewport::CaptureImage(const LitImageRequest&
         request.m_pSettings ? request.m_pSettings : FindImageSettings(GetVornic());
     if (!settings || !m_pManager || !GetVornic()) return nullptr;
     const LitPicturePause typing(*GetVornic());
+    GetVornic()->GetLinkManager()->TakeBackTexts();
     if (!FinishOutlines(*m_renderer)) return nullptr;
     if (settings->GetHiResolution() || request.m_pRegion)
         return CreateHighResolutionImage(*settings, request);

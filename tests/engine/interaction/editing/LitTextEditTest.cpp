@@ -6,6 +6,9 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -273,6 +276,14 @@ TEST_F(LitTextEditTest, WhatThePointerAloneShowsIsHiddenForEverybodyElse) {
     ASSERT_TRUE(text->IsVisible());
     const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, "View", false);
     EXPECT_FALSE(view->StateContains(LIT_MODE_SHOWN, text.get()));
+
+    const auto capture = [this] {
+        const LitValue<CLitImageProperties> settings;
+        return m_viewport->CaptureImage({.m_pSettings = &*settings})->ToImage();
+    };
+    const QImage picture = capture();
+    links.OnToolTip(nullptr, part.get());
+    EXPECT_EQ(capture(), picture);
 
     links.OnToolTip(nullptr, part.get());
     commands.ShowAll();
