@@ -16,6 +16,7 @@
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/text/Lit2dWidgetText.h"
 #include "engine/paper/text/LitText2d.h"
+#include "engine/paper/vectorimage/LitVectorImage.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFList.h"
@@ -31,6 +32,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <optional>
 
 namespace {
 
@@ -147,6 +149,8 @@ private:
     void FitLabel(const CLitText& label, SheetValues& values) const;
     void KeepOnSheet(const CLitText& label, CLit2dWidgetPanel& panel, const ReadState& read,
                      const SheetValues& former, SheetValues& values) const;
+    /// How both sides of a panel of that size grow, if it fits into any shape.
+    std::optional<QSizeF> Stretch(const CLit2dWidgetPanel& panel, const QSizeF& size) const;
     void FitRect(const QRectF& rect, const QSizeF& scale, SheetValues& values) const;
     sglVec3f FitPoint(const sglVec3f& point) const {
         return {float(point.x * m_sheet.width() / m_former.width()),
@@ -183,6 +187,24 @@ SheetFitter::SheetFitter(CLitVornic& core, const QSizeF& former, const QSizeF& s
     if (CLitView* const animation = core.GetViewOfAnimation()) m_views.insert(animation);
     for (const LitRef<CLitView>& view : m_views)
         view->GetPropertyMap(true);
+}
+
+// A table does, and a frame around the page, which keeps its margins.
+std::optional<QSizeF> SheetFitter::Stretch(const CLit2dWidgetPanel& panel,
+                                           const QSizeF& size) const {
+    if (dynamic_cast<const CLitVectorImageBOM*>(&panel))
+        return QSizeF(m_sheet.width() / m_former.width(), m_sheet.height() / m_former.height());
+    constexpr double LEAST_SHARE = 0.8;
+    const CLitDraw2dWidget* const drawable = panel.GetDrawable2d();
+    const auto* const text = dynamic_cast<const CLitDraw2dWidgetTextPaperSpace*>(drawable);
+    const bool hasOwnSize =
+        text ? !text->m_bAutofit : dynamic_cast<const CLitVectorImage*>(&panel) != nullptr;
+    if (!hasOwnSize || drawable->m_bKeepAspectRatio ||
+        size.width() < LEAST_SHARE * m_former.width() ||
+        size.height() < LEAST_SHARE * m_former.height())
+        return {};
+    const QSizeF frame = (m_sheet - (m_former - size) * m_dScale).expandedTo(m_sheet * LEAST_SHARE);
+    return QSizeF(frame.width() / size.width(), frame.height() / size.height());
 }
 
 void SheetFitter::FitRect(const QRectF& rect, const QSizeF& scale, SheetValues& values) const {
@@ -265,12 +287,11 @@ SheetValues SheetFitter::Fit(CLitModifiable& object, const SheetValues& present,
     const auto* const panel = values.Find<Real>(u"Widget.Left")
                                   ? dynamic_cast<const CLit2dWidgetPanel*>(&object)
                                   : nullptr;
-    // A table fits its text into any shape.
-    const bool isTable = dynamic_cast<const CLitVectorImageBOM*>(panel);
     const QRectF rect = panel ? GetRect(*panel, values) : QRectF();
     const QSizeF size = rect.normalized().size();
+    const std::optional<QSizeF> stretch = panel ? Stretch(*panel, size) : std::nullopt;
     double scale = m_dScale;
-    if (!isTable && size.width() <= m_former.width() && size.height() <= m_former.height())
+    if (!stretch && size.width() <= m_former.width() && size.height() <= m_former.height())
         scale = std::min({scale, m_sheet.width() / size.width(), m_sheet.height() / size.height()});
     // Fonts have whole sizes, and the panel goes by its text.
     if (const auto* const font = values.Find<CLitPropLogFont>(u"Text.Font")) {
@@ -284,12 +305,7 @@ SheetValues SheetFitter::Fit(CLitModifiable& object, const SheetValues& present,
         fitted.Set<CLitPropLogFont>(u"Text.Font", other);
         fitted.Set<CLitPropNumerical<std::uint32_t>>(u"Text.Height", std::uint32_t(newPoints));
     }
-    if (panel)
-        FitRect(rect,
-                isTable ? QSizeF(m_sheet.width() / m_former.width(),
-                                 m_sheet.height() / m_former.height())
-                        : QSizeF(scale, scale),
-                fitted);
+    if (panel) FitRect(rect, stretch.value_or(QSizeF(scale, scale)), fitted);
     for (const QStringView key : {u"VectorImage.Scale.Line", u"Digger.Radius"})
         fitted.Set<Real>(key, values.GetLength(key) * float(scale));
     for (const QStringView key :

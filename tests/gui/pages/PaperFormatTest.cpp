@@ -2,6 +2,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/interaction/LitAddAnnotation.h"
+#include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/lens/LitDigger.h"
 #include "engine/paper/text/LitText2d.h"
 #include "engine/settings/document/LitPaperServer.h"
@@ -11,8 +12,11 @@
 #include "Fennix/property/LitPropVect.h"
 #include "gui/pages/document/LitPagePaperOutput.h"
 #include "gui/pages/document/LitSettingsStep.h"
+#include "platform/SafeFile.h"
 #include "tests/engine/paper/WidgetFixture.h"
 #include "tests/gui/pages/OwnSettings.h"
+
+#include <cmath>
 
 namespace {
 
@@ -224,6 +228,32 @@ TEST_P(PaperFormatTest, labels_of_photos_stay_on_the_sheet) {
     label->MoveTextTo({10, 380});
     SetSheet(GetParam().m_sheet);
     EXPECT_TRUE(IsOnSheet(*label)) << GetBox(*label).left() << " to " << GetBox(*label).right();
+}
+
+TEST_P(PaperFormatTest, a_frame_around_the_page_keeps_its_margins) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("frame.svg");
+    platform::saveFile(path, R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 30 20">
+<rect width="30" height="20" fill="none" stroke="black"/></svg>)");
+    auto* const frame =
+        dynamic_cast<CLit2dWidgetPanel*>(DropFile(*m_viewport, {300, 200}, path, true));
+    ASSERT_TRUE(frame);
+    Change<CLitProp<bool>>(*frame, u"VectorImage.KeepAspectRatio", false);
+    for (const auto& [key, length] : {std::pair(u"Widget.Left", 5.0f),
+                                      {u"Widget.Top", 5},
+                                      {u"Widget.Width", 290},
+                                      {u"Widget.Height", 190}})
+        Change<Real>(*frame, key, length);
+    const auto getRect = [frame] {
+        return QRectF(frame->GetLeft(), frame->GetTop(), frame->GetWidth(), frame->GetHeight());
+    };
+    SetSheet(GetParam().m_sheet);
+    const QSizeF sheet = GetParam().m_sheet;
+    const double margin = 5 * std::sqrt(sheet.width() * sheet.height() / (300 * 200));
+    EXPECT_TRUE(
+        IsNear(getRect(), QRectF({}, sheet).adjusted(margin, margin, -margin, -margin), 0.1));
+    SetSheet(FORMER.m_sheet);
+    EXPECT_TRUE(IsNear(getRect(), {5, 5, 290, 190}, 0.1));
 }
 
 INSTANTIATE_TEST_SUITE_P(Formats, PaperFormatTest, testing::ValuesIn(FORMAT_CASES),
