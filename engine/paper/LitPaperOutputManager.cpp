@@ -182,6 +182,7 @@ void CLitPaperOutputManager::PublishPaperSize() const {
 }
 
 bool CLitPaperOutputManager::UpdatePaperFormat() {
+    MeasureTakenAspect();
     return m_pVornic && IsUsablePaper(GetPaperSize());
 }
 
@@ -214,9 +215,16 @@ void CLitPaperOutputManager::FollowPanels(const std::vector<CLitActor*>& actors)
     };
     if (GetPaperFormatId() != CLitPaperServer::VIEWPORT || std::ranges::none_of(actors, isPanel))
         return;
+    const CLitViewportManager* const manager = m_pVornic->GetViewportManager();
+    if (!manager) return;
     const QSizeF former = GetPaperSize();
+    for (const LitForwardRef<CLitViewport>& viewport : manager->GetViewports())
+        viewport->NoteRoom();
     MeasureTakenAspect();
-    if (GetPaperSize() != former) RefreshAll();
+    if (GetPaperSize() == former) return;
+    for (const LitForwardRef<CLitViewport>& viewport : manager->GetViewports())
+        viewport->FitRoom();
+    RefreshAll();
 }
 
 void CLitPaperOutputManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
@@ -227,6 +235,11 @@ void CLitPaperOutputManager::OnActorsAdded(CLitObject*, const std::vector<CLitAc
 
 void CLitPaperOutputManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
                                              const std::set<CLitKAssyGroup*>&) {
+    FollowPanels(actors);
+}
+
+void CLitPaperOutputManager::OnVisibilityChanged(CLitObject*,
+                                                 const std::vector<CLitActor*>& actors) {
     FollowPanels(actors);
 }
 
