@@ -91,6 +91,8 @@ public:
     /// @{
     void AddActor(CLitActor* actor) override;
     void AddActorHandle(const LitRef<CLitHandle>& handle);
+    /// All parts that are in the group at a time.
+    void AddGroup(CLitAssyGroup& group);
     /// Cuts nothing but what it is given, also when that is gone.
     void LimitToActors();
     void SetActors(const std::vector<CLitActor*>& actors);
@@ -219,6 +221,7 @@ private:
     // Reading the list moves the handles that have found their actors over.
     mutable ActorSet m_cutActors;
     mutable CLitHandleSet m_pendingActors;
+    CLitHandleSet m_cutGroups;
     bool m_bLimited = false;
     std::vector<Former> m_replaced;
 

@@ -20,6 +20,12 @@ void CLitCuttingPlane::AddActorHandle(const LitRef<CLitHandle>& handle) {
     if (m_pendingActors.insert(handle).second) MarkSectionsDirty();
 }
 
+void CLitCuttingPlane::AddGroup(CLitAssyGroup& group) {
+    LimitToActors();
+    m_cutGroups.insert(LitMake<CLitHandle>(&group));
+    MarkSectionsDirty();
+}
+
 void CLitCuttingPlane::LimitToActors() {
     if (!std::exchange(m_bLimited, true)) MarkSectionsDirty();
 }
@@ -33,12 +39,13 @@ void CLitCuttingPlane::SetActors(const std::vector<CLitActor*>& actors) {
 void CLitCuttingPlane::ClearActors() {
     m_pendingActors.clear();
     m_cutActors.clear();
+    m_cutGroups.clear();
     m_bLimited = false;
     MarkSectionsDirty();
 }
 
 bool CLitCuttingPlane::RemoveActor(CLitActor* actor) {
-    if (!ContainsActor(actor)) return false;
+    if (!actor || !GetActorSet().contains(LitRef(actor))) return false;
     const CLitLoadOnDemandManager* const loader =
         m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
     CLitObjGlobalServer* const server = GetObjectServer();
@@ -59,7 +66,15 @@ const CLitCuttingPlane::ActorSet& CLitCuttingPlane::GetActorSet() const {
 }
 
 bool CLitCuttingPlane::ContainsActor(const CLitActor* actor) const {
-    return actor && GetActorSet().contains(LitRef(const_cast<CLitActor*>(actor)));
+    if (!actor) return false;
+    if (GetActorSet().contains(LitRef(const_cast<CLitActor*>(actor)))) return true;
+    if (m_cutGroups.empty() || actor->IsSpecialActor()) return false;
+    return std::ranges::any_of(m_cutGroups, [actor](const LitRef<CLitHandle>& group) {
+        const CLitAssyGroup* above = actor->GetParent();
+        while (above && above != group->GetTarget())
+            above = above->GetParent();
+        return above;
+    });
 }
 
 bool CLitCuttingPlane::AffectsActor(const CLitActor* actor) const {
@@ -111,8 +126,10 @@ void CLitCuttingPlane::SaveXML(const platform::XmlElement& parent, CLitSaveConte
     QStringList identifiers;
     for (const LitRef<CLitActor>& actor : GetActorSet())
         identifiers += actor->GetIdent();
-    for (const LitRef<CLitHandle>& handle : m_pendingActors)
-        identifiers += handle->GetTarget() ? handle->GetTarget()->GetIdent() : handle->GetName();
+    for (const CLitHandleSet* const handles : {&m_pendingActors, &m_cutGroups})
+        for (const LitRef<CLitHandle>& handle : *handles)
+            identifiers +=
+                handle->GetTarget() ? handle->GetTarget()->GetIdent() : handle->GetName();
     if (m_bLimited) WriteIdentifiers(element, "ListActors", identifiers);
     QStringList replaced, replacedAtRest;
     for (const auto& [plane, atRest] : GetReplaced())

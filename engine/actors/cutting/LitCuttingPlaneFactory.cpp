@@ -20,9 +20,9 @@ public:
             LitNamesakes namesakes;
             for (const QString& identifier : XmlGetNodeText(list).split(u'#', Qt::SkipEmptyParts))
                 AddCutActor(*plane, identifier, namesakes, context);
-        } else if (CLitModifiable* const unit = FindUnit(context)) {
+        } else if (CLitAssyGroup* const unit = FindUnit(context)) {
             // It cuts all of its own document, not the one around that.
-            plane->AddActorHandle(LitMake<CLitHandle>(unit));
+            plane->AddGroup(*unit);
         }
         AddReplaced(*plane, XmlSelectNode(element, "ListReplaced"), false, context);
         AddReplaced(*plane, XmlSelectNode(element, "ListReplacedAtRest"), true, context);
@@ -43,9 +43,10 @@ protected:
 
 private:
     /// The group that stands for a document inside another one.
-    CLitModifiable* FindUnit(const CLitLoadContext& context) const {
+    CLitAssyGroup* FindUnit(const CLitLoadContext& context) const {
         const QString& unit = context.m_identifierPrefix;
-        return unit.isEmpty() ? nullptr : m_pVornic->GetObjGlobalServer()->FindModifiable(unit);
+        if (unit.isEmpty()) return nullptr;
+        return dynamic_cast<CLitAssyGroup*>(m_pVornic->GetObjGlobalServer()->FindModifiable(unit));
     }
     void AddReplaced(CLitCuttingPlane& plane, const platform::XmlElement& list, bool atRest,
                      const CLitLoadContext& context) {
@@ -61,9 +62,8 @@ private:
         CLitModifiable* const found = namesakes.GetNext(server.FindNamed(identifier, &context));
         if (auto* const actor = dynamic_cast<CLitActor*>(found)) return plane.AddActor(actor);
         // A group stands for its parts.
-        plane.AddActorHandle(dynamic_cast<CLitAssyGroup*>(found)
-                                 ? LitMake<CLitHandle>(found)
-                                 : server.GetNamedHandle(identifier, &context));
+        if (auto* const group = dynamic_cast<CLitAssyGroup*>(found)) return plane.AddGroup(*group);
+        plane.AddActorHandle(server.GetNamedHandle(identifier, &context));
     }
 };
 

@@ -936,6 +936,25 @@ TEST_F(LitDocumentTest, a_sub_assembly_changes_neither_the_axes_nor_the_sections
     }
 }
 
+TEST_F(LitDocumentTest, the_section_of_a_sub_assembly_also_cuts_what_is_added_to_that_later) {
+    Save(*MakeParts(), "sub.vrkXml");
+    Write("sub.vrkXml",
+          Read("sub.vrkXml")
+              .replace("</CLitAssyRoot>", R"(<CLitCuttingPlane Ident="p"/></CLitAssyRoot>)"));
+    WriteObjects("outer.vrkXml", R"(<CLitAssyGroup Ident="sub" IsInstanceOf="sub.vrkXml"/>)");
+    LitRef<CLitVornic> core = OpenDocument(At("outer.vrkXml"));
+    for (const char* const name : {"first", "second"}) {
+        const auto& section = dynamic_cast<const CLitCuttingPlane&>(*Part(*core, "sub.p"));
+        EXPECT_TRUE(section.AffectsActor(Part(*core, "sub.rod")));
+        CLitAssyGroup& unit = *Part(*core, "sub.rod")->GetParent();
+        EXPECT_TRUE(section.AffectsActor(AddPart(*core, unit, name, name, 5).get()));
+        EXPECT_FALSE(section.AffectsActor(
+            AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), name, name, 5).get()));
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, At("whole.vrk"), {}));
+        core = OpenDocument(At("whole.vrk"));
+    }
+}
+
 TEST_F(LitDocumentTest, what_a_late_sub_assembly_brings_removes_nothing_of_the_document) {
     const auto makeViews = [](const QByteArray& views) {
         return R"(<Server Type="CLitList">)" + views + "</Server></DocumentVRK>";
