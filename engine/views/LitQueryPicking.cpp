@@ -132,8 +132,8 @@ std::optional<QPoint> FindEdgeBeside(const LitSeenArea& seen, const QPoint& pixe
 void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
     const CLitViewport& viewport = pick.m_viewport;
     const CLitFrame& frame = pick.m_pActor->GetWorldFrame();
-    const CLitAxis ray = frame.AxisToLocal(viewport.GetPickAxis(pick.m_mouse.m_point));
-    const sglVec3f point = frame.PointToLocal(pick.m_point);
+    const CLitAxis ray = viewport.GetPickAxis(pick.m_mouse.m_point);
+    const sglVec3f point = pick.m_point;
     // Ghosts hide nothing, but the picture may have their depth.
     const bool isCovered = !seen.Shows(pick.m_point);
     // What is cut away can lie less than a few pixels in front of the cut.
@@ -152,32 +152,33 @@ void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
     };
     // The scale is a tenth of what the picture is high there.
     const float pixel = 10 * viewport.GetCamera()->GetScaleAtPoint(pick.m_point) /
-                        float(viewport.GetSize().height()) / frame.GetXAxis().length();
+                        float(viewport.GetSize().height());
     float nearest = 2 * pixel * float(reach);
     sglVec3f& chosen = pick.m_hit.m_vNearestVertex;
     if (isSeen(chosen))
-        nearest = std::min(getDistance(frame.PointToLocal(chosen)), nearest);
+        nearest = std::min(getDistance(chosen), nearest);
     else
         chosen = CLitIntersectResult().m_vNearestVertex;
-    const auto consider = [&](const sglVec3f& vertex, bool isOfCut) {
+    // The part has no vertex of its own where it is cut.
+    const auto consider = [&](const sglVec3f& vertex, const std::optional<sglVec3f>& ownVertex) {
         const float distance = getDistance(vertex);
-        if (distance >= nearest) return;
-        const sglVec3f inWorld = frame.PointToGlobal(vertex);
-        if (!isSeen(inWorld, isOfCut)) return;
+        if (distance >= nearest || !isSeen(vertex, !ownVertex)) return;
         nearest = distance;
-        chosen = inWorld;
-        pick.m_ownVertex = isOfCut ? std::nullopt : std::optional(vertex);
-        pick.m_bVertexOfCut = isOfCut;
+        chosen = vertex;
+        pick.m_ownVertex = ownVertex;
+        pick.m_bVertexOfCut = !ownVertex;
     };
     for (const auto& drawable : pick.m_pActor->GetDrawables()) {
         const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
         if (!set || !set->getVertices().isUsable()) continue;
-        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i)
-            consider(set->getVertices().getPoint<float>(i), false);
+        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i) {
+            const sglVec3f vertex = set->getVertices().getPoint<float>(i);
+            consider(frame.PointToGlobal(vertex), vertex);
+        }
     }
     if (isCut)
         for (const sglVec3f& corner : cut.ListCorners(*pick.m_pActor))
-            consider(frame.PointToLocal(corner), true);
+            consider(corner, std::nullopt);
 }
 
 /// The axes of a coordinate system are its features.

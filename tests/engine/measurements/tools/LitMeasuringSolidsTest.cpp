@@ -257,6 +257,25 @@ TEST_F(LitMeasuringSolidsTest, CornersOfAShankAreCaughtWhereASectionTakesOffItsH
     }
 }
 
+TEST_F(LitMeasuringSolidsTest, CornersOfAStretchedPartAreCaughtAsTheyAreSeen) {
+    constexpr int SIDES = 32;
+    constexpr float BORE = 0.3f, TOP = 0.2f;
+    for (const float stretch : {0.1f, 10.0f}) {
+        test::Corners corners = test::MakeTubeCorners(0.5f, BORE, 2 * TOP, SIDES);
+        for (sglVec3f& corner : corners)
+            corner.x /= stretch;
+        const auto tube = test::AddSolid(*m_core, corners, test::MakeScaled({stretch, 1, 1}));
+        for (const int side : {7, 15}) {
+            const double angle = 2 * std::numbers::pi * side / SIDES;
+            const sglVec3f outwards{float(std::cos(angle)), float(std::sin(angle)), 0};
+            const sglVec3f corner = outwards * BORE + sglVec3f{0, 0, TOP};
+            const QPoint beside = Project(corner + outwards * 0.01f).toPoint();
+            ExpectNear(ReadCoordinates(beside), corner, 1e-5);
+        }
+        GetManager().SetActorVisibilityMode(tube.get(), LIT_MODE_HIDDEN);
+    }
+}
+
 TEST_F(LitMeasuringSolidsTest, ACutFaceIsClickedNotWhatLiesBehindIt) {
     // A bar in a tube that is a little too narrow for it.
     const auto cut = AddBlock({}, {0.16f, 0.7f, 0.16f});
