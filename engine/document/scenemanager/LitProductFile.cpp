@@ -5,7 +5,9 @@
 #include "Fennix/net/LitURI.h"
 
 #include <QCryptographicHash>
+#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 
 namespace {
 
@@ -19,8 +21,9 @@ QString GetText(const QCryptographicHash& hash) {
 LitProductFile::LitProductFile(const QString& path) : m_name(CLitIO::GetFileName(path)) {
     if (path.isEmpty()) return;
     QCryptographicHash place(QCryptographicHash::Sha256), content(QCryptographicHash::Sha256);
-    if (const QString origin = LitGetOrigin(path); !origin.isEmpty()) {
-        place.addData(origin.toUtf8());
+    // What lay in a folder that has gone may have been moved.
+    if (QFileInfo(ToSystemPath(path)).dir().exists()) {
+        place.addData(LitGetOrigin(path).toUtf8());
         m_place = GetText(place);
     }
     if (QFile file(ToSystemPath(path)); file.open(QFile::ReadOnly) && content.addData(&file))

@@ -39,10 +39,15 @@ PromptAnswer AskAbout(const std::set<QString>& files, int text, PromptButtons bu
 
 QString LitGetRealPath(const QString& path) {
     if (path.isEmpty()) return {};
-    const QFileInfo file(ToSystemPath(path));
-    if (file.exists() || file.isSymLink()) return file.canonicalFilePath();
-    const QString folder = file.dir().canonicalPath();
-    return folder.isEmpty() ? QString() : QDir(folder).filePath(file.fileName());
+    QFileInfo file(ToSystemPath(path));
+    // Links that lead nowhere say where it would be, unless they lead to each other.
+    constexpr int MOST_LINKS = 40;
+    for (int links = 0; !file.exists() && file.isSymLink() && links < MOST_LINKS; ++links)
+        file.setFile(file.symLinkTarget());
+    if (file.exists()) return file.canonicalFilePath();
+    // Such are addresses on the web, and the places of files on other systems.
+    if (file.isRelative() && !file.dir().exists()) return file.filePath();
+    return QDir::cleanPath(LitGetRealPath(file.path()) + u'/' + file.fileName());
 }
 
 QString LitGetOrigin(const QString& path) {
@@ -58,7 +63,7 @@ QString LitGetVisibleName(const QString& file) {
 }
 
 QString LitGetWay(const QString& folder, const QString& file) {
-    const QString present = LitGetRealPath(file), place = present.isEmpty() ? file : present;
+    const QString place = LitGetRealPath(file);
     const QString way = QDir(LitGetRealPath(folder)).relativeFilePath(place);
     return way.endsWith(place) ? file : way;
 }

@@ -8,8 +8,8 @@
 
 struct LitPackageResource;
 
-/// The path without links and dots, also of a file that isn't there yet; empty when its folder
-/// isn't there either.
+/// The path without links and dots, also where the file or its folders aren't there. An address on
+/// the web stays as it is.
 QString LitGetRealPath(const QString& path);
 /// The address of a downloaded file, else the real path.
 QString LitGetOrigin(const QString& path);

@@ -474,9 +474,8 @@ void TellCopiedProducts(CLitVornic& core, const QString& document) {
     core.GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
     LitEditedProducts& products = demand->GetEditedProducts();
     // The save has replaced these.
-    QSet<QString> own{LitGetRealPath(document), LitGetRealPath(io.GetProjectFiles().m_product)};
-    // That is what products have whose folders are away.
-    own.remove(QString());
+    const QSet<QString> own{LitGetRealPath(document),
+                            LitGetRealPath(io.GetProjectFiles().m_product)};
     std::set<QString> files;
     for (CLitAssyNode* const node : nodes) {
         CLitAssyGroup* const group = node->IsActor() ? nullptr : node->AsGroup();

@@ -377,7 +377,7 @@ QString LitFindWayToProduct(const QString& document, const QString& reference) {
     const CLitURI address(path);
     if (document.isEmpty() || address.GetKind() == LIT_URI_URL || address.IsRelative()) return {};
     const QString file = LitGetRealPath(path);
-    if (file.isEmpty() || LitIsPassingFile(file)) return {};
+    if (QFileInfo(file).isRelative() || LitIsPassingFile(file)) return {};
     const QString folder = CLitIO::GetFolder(LitGetRealPath(document)) + u'/';
     // Links between the folder that holds both and the product may lead elsewhere later.
     qsizetype common = path.lastIndexOf(u'/');

@@ -42,11 +42,6 @@ bool IsPackage(const QString& name) {
     return CLitIO::GetExtension(name).toLower() == GetPackageExtension();
 }
 
-QString GetKey(const QString& file) {
-    const QString path = LitGetRealPath(file);
-    return path.isEmpty() ? QDir::cleanPath(file) : path;
-}
-
 /// Its first bytes at most.
 QByteArray ReadEntry(zip_t* archive, const char* name, qsizetype size) {
     zip_file_t* const file = zip_fopen(archive, name, ZIP_FL_NOCASE);
@@ -160,7 +155,7 @@ std::map<QString, Files> ReadList(const QString& folder) {
     // Elsewhere it is anybody's file.
     if (!QFileInfo::exists(list) || !CLitIO::FindWorkFolder(list) || !document.load(list))
         return links;
-    const QString package = GetKey(LitGetPackageOfFolder(folder));
+    const QString package = LitGetRealPath(LitGetPackageOfFolder(folder));
     std::optional<Files> beside;
     for (const platform::XmlElement& holder : document.documentElement().children("Package"))
         for (const platform::XmlElement& resource : holder.children("Resource")) {
@@ -318,7 +313,7 @@ LitLinkedPackages::LitLinkedPackages(const QString& place, const QString& former
       m_packed(packed) {
     // Linked packages that came with the document lead back to what it has become.
     for (const QString& file : {place, former})
-        if (!file.isEmpty()) m_known[GetKey(file)] = 0;
+        if (!file.isEmpty()) m_known[LitGetRealPath(file)] = 0;
     if (!state.isEmpty()) m_states[state] = 0;
     m_documents[0].m_saves = saves;
     m_present[{m_documents[0].m_place, saves.m_ident}] = 0;
@@ -331,7 +326,7 @@ void LitLinkedPackages::Add(const QString& known, const QString& entry, const QS
     const QString package = FindLater(place, known);
     m_documents.push_back({package, place, entry, index});
     m_nLinked = index;
-    m_known[GetKey(package)] = index;
+    m_known[LitGetRealPath(package)] = index;
     const Summary summary = Summarise(package, m_password, m_otherPasswords);
     if (!summary.m_state.isEmpty()) m_states[summary.m_state] = index;
     m_present[{place, summary.m_saves.m_ident}] = index;
@@ -376,7 +371,7 @@ void LitLinkedPackages::Open(std::size_t index, std::size_t bundle) {
 std::size_t LitLinkedPackages::Find(const QString& package, const QString& place,
                                     std::size_t holder) {
     const std::size_t bundle = m_documents[holder].m_bundle;
-    const auto [known, isNew] = m_known.try_emplace(GetKey(package), m_documents.size());
+    const auto [known, isNew] = m_known.try_emplace(LitGetRealPath(package), m_documents.size());
     if (!isNew) return known->second;
     const Summary summary = Summarise(package, m_password, m_otherPasswords);
     auto present = m_present.find({place, summary.m_saves.m_ident});
@@ -509,7 +504,7 @@ void LitLinkedPackages::Explore(std::size_t index) {
     const QStringList passwords = QStringList(m_password) + m_otherPasswords;
     for (const auto& [reference, file] : content.m_files) {
         if (index <= m_nLinked && CLitIO::GetFolder(file) != folder) m_opened.insert(index);
-        const auto known = m_known.find(GetKey(file));
+        const auto known = m_known.find(LitGetRealPath(file));
         if (known != m_known.end() && known->second == 0) {
             m_documents[index].m_links[reference] = 0;
             continue;
@@ -578,11 +573,11 @@ bool LitLinkedPackages::LeaveOut(std::size_t index) {
         const QString& way = ways.try_emplace(entry.toLower(), entry).first->second;
         const QString chosen = QDir::cleanPath(folder.absoluteFilePath(way));
         // Whoever was sent the handbook has beside it what he has changed.
-        const QString place = m_known.contains(GetKey(chosen)) || QFileInfo::exists(chosen)
+        const QString place = m_known.contains(LitGetRealPath(chosen)) || QFileInfo::exists(chosen)
                                   ? chosen
                                   : package.absoluteFilePath(CLitIO::GetFileName(way));
         const QString named = QDir::cleanPath(former.absoluteFilePath(way));
-        const auto known = m_known.find(GetKey(place));
+        const auto known = m_known.find(LitGetRealPath(place));
         const Saves present = known != m_known.end() ? m_documents[known->second].m_saves
                                                      : LitReadPackageSaves(place, m_otherPasswords);
         const bool isThere = present.HasState(saves);
@@ -711,7 +706,7 @@ public:
     /// `password` is that of the locked package around it; none for one that the user has himself.
     /// False when there is no room.
     bool Read(const QString& package, const QString& place, const QString* password) {
-        if (!m_known.insert(GetKey(package)).second) return true;
+        if (!m_known.insert(LitGetRealPath(package)).second) return true;
         const Content content =
             ReadContent(package, m_passwords, ListBeside(m_lists, package),
                         m_folder + u'/' + QString::number(m_known.size()), m_room);
@@ -1007,7 +1002,7 @@ QStringList LitLinkedPackages::ListParted() const {
     std::set<QString> names;
     for (const Document& document : std::span(m_documents).subspan(1)) {
         const QString name = CLitIO::GetFileName(document.m_place);
-        if (!m_known.contains(GetKey(folder + name)) &&
+        if (!m_known.contains(LitGetRealPath(folder + name)) &&
             LitReadPackageSaves(folder + name, passwords).HasPartedFrom(document.m_saves))
             names.insert(name);
     }
@@ -1116,7 +1111,7 @@ QStringList LitListLostPackages(const QString& document, QStringList packages) {
     LitLinkedPackages::Lists lists;
     std::set<QString> known(packages.begin(), packages.end());
     // They lead back to what it has become.
-    known.insert(GetKey(document));
+    known.insert(LitGetRealPath(document));
     QStringList lost;
     for (qsizetype i = 0; i < packages.size(); ++i) {
         for (const auto& [reference, file] : ListBeside(lists, packages[i])) {

@@ -220,6 +220,19 @@ TEST_F(MovedFilesTest, so_does_one_that_was_saved_under_another_name) {
     }
 }
 
+TEST_F(MovedFilesTest, a_product_that_was_away_at_a_save_is_found_after_the_move) {
+    Write("work/parts/plan.svg", "<svg/>");
+    WriteDocument("work/parts/gear.vrkXml", Drawing("v", "plan.svg"));
+    WriteDocument("work/m/a.vrkXml", R"(<CLitAssyGroup Ident="g" IsInstanceOf=")" +
+                                         At("work/parts/gear.vrkXml").toUtf8() +
+                                         R"(" Way="../parts/gear.vrkXml"/>)");
+    Move("work/parts", "away");
+    Save(*OpenDocument(At("work/m/a.vrkXml")), "work/m/a.vrkXml");
+    Move("away", "work/parts");
+    Move("work", "moved");
+    EXPECT_EQ(Show("moved/m/a.vrkXml", "g.v"), "<svg/>");
+}
+
 TEST_F(MovedFilesTest, each_copy_of_a_tree_has_its_own_pictures) {
     Write("trunk/common/plan.svg", "<svg id='former'/>");
     WriteDocument("trunk/book/a.vrkXml", Drawing("v", At("trunk/common/plan.svg")));
