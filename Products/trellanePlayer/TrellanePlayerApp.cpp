@@ -4,6 +4,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitDownloads.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
@@ -232,8 +233,9 @@ void CtrellanePlayerApp::OnFileOpen() {
 
 void CtrellanePlayerApp::OpenRecentFile(const QString& path) {
     if (path.isEmpty() || OpenDocumentFile(path)) return;
-    // While a share is away, its folders are, too, or there is only the empty place for it.
-    if (QFileInfo(path).dir().isEmpty()) return;
+    // While a share is away, its folders are, too, or there is only the empty place for it. What
+    // came from an archive or a mail has gone for good.
+    if (QFileInfo(path).dir().isEmpty() && !LitIsMadeForLook(path)) return;
     QStringList files = ListRecentFiles();
     files.removeAll(path);
     SaveRecentFiles(files);

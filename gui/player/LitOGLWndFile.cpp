@@ -52,7 +52,6 @@
 #include <QFileInfo>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
-#include <QStandardPaths>
 
 #include <algorithm>
 #include <optional>
@@ -108,20 +107,8 @@ QString GetPackagePath(const QString& path) {
 /// player: whatever is saved there is lost.
 bool IsPassingCopy(const CLitVornic& core, const QString& path) {
     if (path.isEmpty()) return false;
-    if (path == core.GetIOManager()->GetDownloadedPath() || CLitIO::FindWorkFolder(path))
-        return true;
-    const QString file = LitGetRealPath(path);
-    const auto isBelow = [&file](const QString& folder) {
-        const QString real = LitGetRealPath(folder);
-        return !real.isEmpty() && file.startsWith(real + u'/');
-    };
-    if (isBelow(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation)))
-        return true;
-    // People work in the temporary folder, too; what is made for a look is hidden or protected, or
-    // its maker has removed it since.
-    const QString temporary = platform::temporaryFolder();
-    return isBelow(temporary) && (!LitIsInFolder(file, LitGetRealPath(temporary)) ||
-                                  IsWriteProtected(file) || !QFileInfo::exists(file));
+    return path == core.GetIOManager()->GetDownloadedPath() || CLitIO::FindWorkFolder(path) ||
+           LitIsMadeForLook(path);
 }
 
 /// Without its extension.

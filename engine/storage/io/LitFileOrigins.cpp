@@ -4,6 +4,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/io/LitStyleSheets.h"
@@ -17,6 +18,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QScopedValueRollback>
+#include <QStandardPaths>
 
 #include <algorithm>
 #include <optional>
@@ -84,6 +86,21 @@ bool LitIsPassingFile(const QString& path) {
     return !file.isEmpty() &&
            (LitIsInFolder(file, LitGetRealPath(preferences.GetPathFolderWork())) ||
             LitIsInFolder(file, LitGetRealPath(preferences.GetPathFolderCache())));
+}
+
+bool LitIsMadeForLook(const QString& path) {
+    const QString file = LitGetRealPath(path);
+    const auto isBelow = [&file](const QString& folder) {
+        const QString real = LitGetRealPath(folder);
+        return !real.isEmpty() && file.startsWith(real + u'/');
+    };
+    if (isBelow(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation)))
+        return true;
+    // People work in the temporary folder, too; what is made for a look is hidden or protected, or
+    // its maker has removed it since.
+    const QString temporary = platform::temporaryFolder();
+    return isBelow(temporary) && (!LitIsInFolder(file, LitGetRealPath(temporary)) ||
+                                  IsWriteProtected(file) || !QFileInfo::exists(file));
 }
 
 QStringList LitListOwnStyleSheets(const QString& drawing) {

@@ -26,6 +26,9 @@ bool LitIsInFolder(const QString& file, const QString& folder);
 bool LitIsPicture(const QString& path);
 /// The file was downloaded or unpacked: it goes with the program, or with the next download.
 bool LitIsPassingFile(const QString& path);
+/// A mail program, an archive's window or the like has unpacked the file for a look, and removes it
+/// later, or has done so.
+bool LitIsMadeForLook(const QString& path);
 
 /// The style sheets and pictures of an SVG drawing that lie beside or below it, and go wherever it
 /// goes.

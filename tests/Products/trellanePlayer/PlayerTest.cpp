@@ -45,6 +45,15 @@ namespace {
 
 class PlayerTest : public testing::Test {
 protected:
+    PlayerTest() {
+        // Shares lie elsewhere.
+        QDir().mkpath(m_user.path("temporary"));
+        qputenv("TMPDIR", QFile::encodeName(m_user.path("temporary")));
+    }
+    ~PlayerTest() override {
+        m_temporary.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", m_temporary);
+    }
+
     static void SetUpTestSuite() {
         s_folder = std::make_unique<QTemporaryDir>();
         const LitRef<CLitVornic> core = MakeDocument();
@@ -104,6 +113,7 @@ protected:
 
     static inline std::unique_ptr<QTemporaryDir> s_folder;
     UserFolder m_user;
+    const QByteArray m_temporary = qgetenv("TMPDIR");
     ScriptedPrompts m_prompts;
     std::unique_ptr<CtrellanePlayerApp> m_player;
 };
@@ -320,6 +330,18 @@ TEST_F(PlayerTest, recent_files_stay_listed_while_their_share_is_away) {
     // The share is there, the document has gone.
     m_user.write("share/other.vrk", "");
     EXPECT_EQ(openAgain(), QStringList());
+}
+
+TEST_F(PlayerTest, recent_files_lose_what_was_unpacked_for_a_look_and_has_gone) {
+    const QString folder = m_user.path("temporary/mail");
+    ASSERT_TRUE(QDir().mkpath(folder) && QFile::copy(Sample(), folder + "/pump.vrk"));
+    Start({folder + "/pump.vrk"});
+    ASSERT_TRUE(WaitForDocument());
+    ASSERT_EQ(GetRecentFiles().size(), 1);
+    ASSERT_TRUE(QDir(folder).removeRecursively());
+    GetFrame().GetCommands().Run(COMMAND_FIRST_RECENT_FILE);
+    EXPECT_EQ(m_prompts.texts.filter("was not found").size(), 1);
+    EXPECT_EQ(GetRecentFiles(), QStringList());
 }
 
 TEST_F(PlayerTest, closing_stops_what_plays_unless_the_user_stays) {
