@@ -142,10 +142,18 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     const bool isOwn = !ownPath.isEmpty() && LitGetRealPath(path) == LitGetRealPath(ownPath);
     const QString extension = CLitIO::GetExtension(path).toLower();
     const bool isXml = ListXmlExtensions().contains(extension);
-    // A package would be no substitute for the model of another program.
-    const bool isPossible =
-        isXml ? password.isEmpty() : !isOwn || extension == GetPackageExtension();
-    if (!isPossible) return false;
+    const bool isPart = QStringList{GetGeometryExtension(), GetShortGeometryExtension(),
+                                    GetViewsExtension(), GetScenarioExtension()}
+                            .contains(extension);
+    const bool isLoose = isXml || isPart;
+    if (isLoose && !password.isEmpty()) return false;
+    // A package would be no substitute for the model of another program, nor a part for all.
+    if (isOwn && !isXml && extension != GetPackageExtension()) return false;
+    // The document's own parts go with the document alone.
+    if (isPart && ListXmlExtensions().contains(CLitIO::GetExtension(ownPath).toLower()) &&
+        CLitIO::RemoveExtension(LitGetRealPath(path)) ==
+            CLitIO::RemoveExtension(LitGetRealPath(ownPath)))
+        return false;
     CLitOGLWnd* const view = GetViewWindow();
     // Nobody answers a script whether what others have saved there may go, before or while it
     // writes.
@@ -171,8 +179,8 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
         const QScopedValueRollback unasked(m_pVornic->GetPropertyManager()->m_bLosesUnasked, true);
         // A copy takes the place of nothing.
         const QString replaced = isOwn ? ownPath : QString();
-        if (!(isXml ? io->SaveByExtension(ownPath, path, lock)
-                    : m_pVornic->GetSceneManager()->SavePackage(replaced, path, lock)))
+        if (!(isLoose ? io->SaveByExtension(ownPath, path, lock)
+                      : m_pVornic->GetSceneManager()->SavePackage(replaced, path, lock)))
             return false;
     }
     // A copy can be opened with its password, and the document keeps its own.

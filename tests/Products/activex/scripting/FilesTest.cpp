@@ -104,8 +104,16 @@ TEST_F(ScriptedFiles, a_saved_document_is_of_the_kind_that_its_name_says) {
     const QRegularExpression strange(R"(<Server Type="\w*[^\w"])");
     EXPECT_FALSE(QString::fromUtf8(copy.readAll()).contains(strange));
     // Only packages are encrypted.
-    EXPECT_FALSE(Call("SaveVRK", m_user.path("locked.vrkXml"), "gear").toBool());
-    EXPECT_FALSE(QFile::exists(m_user.path("locked.vrkXml")));
+    for (const char* const name : {"locked.vrkXml", "locked.vrkGeom"}) {
+        EXPECT_FALSE(Call("SaveVRK", m_user.path(name), "gear").toBool());
+        EXPECT_FALSE(QFile::exists(m_user.path(name)));
+    }
+    // Its geometry alone would take the place of what the document leads to.
+    Open("copy.vrkXml");
+    EXPECT_FALSE(Call("SaveVRK", m_user.path("copy.vrkGeom"), "").toBool());
+    EXPECT_TRUE(Call("SaveVRK", m_user.path("shapes.vrkGeom"), "").toBool());
+    Open("shapes.vrkGeom");
+    EXPECT_GT(CountActors(), 50u);
 
     const QByteArray model = "0 0 0  0.1 0.1 0.1  1 0 0  1 1 1  20 1\n"
                              "1 3  3  0 0 0  1 0 0  0 1 0";
