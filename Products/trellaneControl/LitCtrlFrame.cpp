@@ -110,11 +110,9 @@ bool CLitCtrlFrame::Fire(std::int32_t event, const QString& text) {
 
 void CLitCtrlFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
     if (Fire(VRK_LINK_ACTIVATED, link.m_strValue) || !link.m_bAutoLink) return;
-    QString path = link.m_strValue;
-    CLitIO::KeepAfter(QStringLiteral("file://"), path);
-    const bool isThere = CLitURI(path).GetKind() == LIT_URI_URL || CLitIO::PathExists(path);
-    if (!CLitLinkManager::LeadsToDocument(link)) return;
-    if (isThere)
+    const QString path = CLitLinkManager::GetDocument(link);
+    if (path.isEmpty()) return;
+    if (CLitURI(path).GetKind() == LIT_URI_URL || CLitIO::PathExists(path))
         FollowLink(path);
     else
         LitReportFileError(GetVornic(), LIT_FILE_MISSING, {path});

@@ -90,9 +90,8 @@ void CMainFrame::CreateVornic() {
 
 void CMainFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
     if (!link.m_bAutoLink) return;
-    QString path = link.m_strValue;
-    CLitIO::KeepAfter(QStringLiteral("file://"), path);
-    if (!CLitLinkManager::LeadsToDocument(link)) return;
+    const QString path = CLitLinkManager::GetDocument(link);
+    if (path.isEmpty()) return;
     // The same person reads on.
     m_newRecentFile = path;
     FollowLink(path);

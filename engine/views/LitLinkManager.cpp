@@ -35,6 +35,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include <QCursor>
 #include <QDesktopServices>
@@ -93,9 +94,27 @@ void ProtectPassingFile(const QString& path) {
         QFile::setPermissions(path, QFile::permissions(path) & ~WRITE);
 }
 
-/// People leave "http://" away.
+/// People leave "http://" away, and copied addresses may end with a blank, which nobody sees.
 QString CompleteAddress(const QString& target) {
-    return target.startsWith(u"www.", Qt::CaseInsensitive) ? "http://" + target : target;
+    if (QFileInfo::exists(target)) return target;
+    const QString address = target.trimmed();
+    return address.startsWith(u"www.", Qt::CaseInsensitive) ? "http://" + address : address;
+}
+
+bool LeadsToDocument(const CLitLink& link) {
+    const CLitURI address(link.m_strValue);
+    // Views and markers may be called like files.
+    if (address.GetScheme() >= LIT_SCHEME_CONFIG) return false;
+    const QString file = GetLinkedFile(link);
+    const QString& path = file.isEmpty() ? link.m_strValue : file;
+    if (CLitIO::GetExtension(file).toLower() == GetProjectExtension()) return true;
+    if (!CLitIO::IsDocumentFile(path)) return false;
+    if (file.isEmpty() || CLitIO::GetExtension(path).toLower() != u"xml") return true;
+    // Others use that extension, too.
+    QFile content(ToSystemPath(path));
+    QXmlStreamReader xml(&content);
+    return content.open(QFile::ReadOnly) && xml.readNextStartElement() &&
+           xml.name() == u"DocumentVRK";
 }
 
 QUrl GetAddress(const QString& target) {
@@ -212,9 +231,11 @@ bool CLitLinkManager::Follow(CLitLink& link) {
     else if (IsPlaying(scheme))
         isThere = PlayFrom(rest, scheme != u"play://");
     else {
-        // Copied addresses may end with a blank, which nobody sees.
-        link.m_strValue = QFileInfo::exists(target) ? target : CompleteAddress(target.trimmed());
-        return OpenFile(link);
+        const QString typed = std::exchange(link.m_strValue, CompleteAddress(target));
+        if (!OpenFile(link)) return false;
+        // Who hears of it compares it with the links of the document.
+        if (link.m_strValue == CompleteAddress(typed)) link.m_strValue = typed;
+        return true;
     }
     constexpr int textNowhere = 70004;
     if (!isThere) platform::tell(platform::text(textNowhere));
@@ -340,20 +361,9 @@ bool CLitLinkManager::OpenFile(CLitLink& link) {
     return true;
 }
 
-bool CLitLinkManager::LeadsToDocument(const CLitLink& link) {
-    const CLitURI address(link.m_strValue);
-    // Views and markers may be called like files.
-    if (address.GetScheme() >= LIT_SCHEME_CONFIG) return false;
-    const QString file = GetLinkedFile(link);
-    const QString& path = file.isEmpty() ? link.m_strValue : file;
-    if (CLitIO::GetExtension(file).toLower() == GetProjectExtension()) return true;
-    if (!CLitIO::IsDocumentFile(path)) return false;
-    if (file.isEmpty() || CLitIO::GetExtension(path).toLower() != u"xml") return true;
-    // Others use that extension, too.
-    QFile content(ToSystemPath(path));
-    QXmlStreamReader xml(&content);
-    return content.open(QFile::ReadOnly) && xml.readNextStartElement() &&
-           xml.name() == u"DocumentVRK";
+QString CLitLinkManager::GetDocument(const CLitLink& link) {
+    const CLitLink complete(CompleteAddress(WithoutFileScheme(link.m_strValue)));
+    return LeadsToDocument(complete) ? complete.m_strValue : QString();
 }
 
 void CLitLinkManager::OpenWithSystem(const QString& target) {

@@ -34,8 +34,9 @@ public:
     virtual void Add(CLitActor* actor);
     virtual void Remove(CLitActor* actor);
     const std::set<LitRef<CLitActor>>& GetLinkedActors() const { return m_linked; }
-    /// Whoever hears of an activated link is to open what it names: a document of this program.
-    static bool LeadsToDocument(const CLitLink& link);
+    /// Whoever hears of an activated link is to open that: a document of this program. Empty for
+    /// other links.
+    static QString GetDocument(const CLitLink& link);
     /// Appends the texts that carry a link and are anchored to one of the actors.
     void GetLinkTextsOf(const std::vector<CLitActor*>& targets,
                         std::vector<CLitActor*>& texts) const;

@@ -183,11 +183,9 @@ void CLitVornicAPI::OnDoubleClick(CLitObject*, CLitModifiable* object) {
 }
 
 void CLitVornicAPI::OnLinkActivated(CLitObject*, const CLitLink& link) {
-    if (link.m_bAutoLink) {
-        QString path = link.m_strValue;
-        CLitIO::KeepAfter(QStringLiteral("file://"), path);
-        if (CLitLinkManager::LeadsToDocument(link)) OpenDocument(path);
-    }
+    if (link.m_bAutoLink)
+        if (const QString path = CLitLinkManager::GetDocument(link); !path.isEmpty())
+            OpenDocument(path);
     NotifyLink(link.m_strValue, link.m_bAutoLink);
 }
 

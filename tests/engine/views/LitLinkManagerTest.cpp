@@ -491,9 +491,12 @@ TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
          {"www.example.invalid", "www.example.invalid/program.sh", "www.example.invalid/pump "}) {
         GetLinks().Activate(CLitLink(page));
         EXPECT_EQ(browser.source(), QUrl("http://" + page.trimmed()));
+        EXPECT_EQ(m_noted->m_links.last(), page) << "as the document has it";
     }
     GetLinks().Activate(CLitLink("www.example.invalid/other.vrk"));
-    EXPECT_EQ(m_noted->m_links.last(), "http://www.example.invalid/other.vrk");
+    EXPECT_EQ(m_noted->m_links.last(), "www.example.invalid/other.vrk");
+    EXPECT_EQ(CLitLinkManager::GetDocument(CLitLink("www.example.invalid/other.vrk ")),
+              "http://www.example.invalid/other.vrk");
     GetLinks().Activate(CLitLink("file://The 5% manual.txt "));
     EXPECT_EQ(browser.source(), QUrl::fromLocalFile(manual));
     for (const char* scheme : {"file", "http"})
