@@ -271,6 +271,9 @@ bool LitHasTarget(const CLitVornic& core, const CLitLink& link) {
 bool CLitLinkManager::Step(const QString& reference) {
     const bool forward = reference == u"ref:next" || reference == u"ref:last";
     const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
+    // Another click while a step is played asks for the one after it.
+    if (keyframer && keyframer->IsRunning() && reference == u"ref:next")
+        keyframer->SetTimePos(float(keyframer->GetNextMarkerTime()), this, true);
     const CLitMarker* const marker =
         keyframer ? keyframer->FindMarkerByReference(reference) : nullptr;
     const bool isViewShown = !m_pVornic->IsAnimationMode() || m_pVornic->IsViewInAnimation();

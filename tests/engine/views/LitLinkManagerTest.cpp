@@ -127,6 +127,15 @@ TEST_F(LitLinkManagerTest, StepsThroughMarkersFromTheOnlyView) {
         }
 }
 
+TEST_F(LitLinkManagerTest, QuickClicksAreAStepEach) {
+    Animate(*MakePart(MakeGeode({MakeLitTriangle()})));
+    Follow("marker://M0");
+    GetLinks().Activate(CLitLink(QStringLiteral("next://")));
+    ASSERT_TRUE(m_core->GetKeyframer()->IsRunning());
+    Follow("next://");
+    EXPECT_EQ(m_core->GetKeyframer()->GetTime(), 20.0f);
+}
+
 TEST_F(LitLinkManagerTest, StepsThroughViewsWhereThereAreNoMarkers) {
     for (const auto& [link, view] : {std::pair{"next://", 0}, {"next://", 1}, {"first://", 0}}) {
         m_core->GetKeyframer()->ClearMarkers();
