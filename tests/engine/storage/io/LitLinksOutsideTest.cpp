@@ -2,28 +2,15 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/property/LitPropLink.h"
-#include "platform/SafeFile.h"
-#include "tests/engine/storage/DocumentFixture.h"
-#include "tests/support/ScriptedPrompts.h"
+#include "tests/engine/storage/io/FolderFixture.h"
 
-#include <QDir>
 #include <QFile>
 
 namespace {
 
 /// A part that leads to a manual.
-class LitLinksOutsideTest : public testing::Test {
+class LitLinksOutsideTest : public FolderFixture {
 protected:
-    QString At(const QString& name) const { return m_folder.filePath(name); }
-    void Write(const QString& name, const QByteArray& content) const {
-        QDir().mkpath(QFileInfo(At(name)).path());
-        ASSERT_TRUE(platform::saveFile(At(name), content));
-    }
-    void Save(const CLitVornic& core, const QString& name) const {
-        QDir().mkpath(QFileInfo(At(name)).path());
-        ASSERT_TRUE(core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {}));
-        core.GetIOManager()->SetSavedPath(At(name));
-    }
     static CLitActor& GetPart(const CLitVornic& core, const char* part = "rod") {
         return dynamic_cast<CLitActor&>(*core.GetObjGlobalServer()->FindModifiable(part));
     }
@@ -48,9 +35,6 @@ protected:
         TakeInEverything(*core);
         Save(*core, document);
     }
-
-    QTemporaryDir m_folder;
-    ScriptedPrompts m_user;
 };
 
 } // namespace

@@ -2,11 +2,8 @@
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "Fennix/property/LitPropString.h"
-#include "platform/SafeFile.h"
-#include "tests/engine/storage/DocumentFixture.h"
-#include "tests/support/ScriptedPrompts.h"
+#include "tests/engine/storage/io/FolderFixture.h"
 
-#include <QDir>
 #include <QFile>
 #include <QImage>
 #include <QRegularExpression>
@@ -15,13 +12,8 @@
 namespace {
 
 /// Loose documents in folders that are moved or copied together.
-class MovedFilesTest : public testing::Test {
+class MovedFilesTest : public FolderFixture {
 protected:
-    QString At(const QString& name) const { return m_folder.filePath(name); }
-    void Write(const QString& name, const QByteArray& content) const {
-        QDir().mkpath(QFileInfo(At(name)).path());
-        ASSERT_TRUE(platform::saveFile(At(name), content));
-    }
     void WriteDocument(const QString& name, const QByteArray& tree) const {
         Write(name, R"(<DocumentVRK Version="6.9" FileIdent=")" + name.toUtf8() +
                         R"("><Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1">)" +
@@ -36,9 +28,6 @@ protected:
     }
     void Move(const char* from, const char* to) const {
         ASSERT_TRUE(QDir(m_folder.path()).rename(from, to));
-    }
-    void Save(const CLitVornic& core, const QString& name) const {
-        ASSERT_TRUE(core.GetIOManager()->SaveByExtension(core.GetDocumentPath(), At(name), {}));
     }
     /// What the drawing shows; empty when its file is missing.
     static std::string Show(const CLitVornic& core, const char* path) {
@@ -80,9 +69,6 @@ protected:
                 QDir::cleanPath(folder.absoluteFilePath(match.captured(1))).toStdString());
         return pictures;
     }
-
-    QTemporaryDir m_folder;
-    ScriptedPrompts m_user;
 };
 
 } // namespace
