@@ -416,18 +416,16 @@ LitRef<CLitTexture> CLitLinkManager::GetLinkIcon(const CLitLink& link) const {
 void CLitLinkManager::OnToolTip(CLitObject*, CLitActor* actor) {
     if (!m_pVornic || !actor) return;
     std::vector<CLitActor*> texts;
-    bool hasTexts = false;
     for (const LitRef<CLitActor>& linked : m_linked) {
         const auto& anchors = linked->GetAnchorMap();
         if (std::ranges::none_of(
                 anchors, [actor](const auto& entry) { return entry.second->GetOwner() == actor; }))
             continue;
-        hasTexts = true;
         const bool isOurs = m_shownTexts.contains(linked) || !linked->IsVisible();
         if (isOurs && AppearsWithPart(*linked)) texts.push_back(linked.get());
     }
     // Annotations under the mouse keep what is shown.
-    if (hasTexts ? !texts.empty() : !actor->IsSpecialActor()) ShowTexts(texts);
+    if (!texts.empty() || !actor->IsSpecialActor()) ShowTexts(texts);
 }
 
 void CLitLinkManager::ShowTexts(const std::vector<CLitActor*>& texts) {

@@ -14,6 +14,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/services/FennixGUIServices.h"
+#include "Fennix/values/LitLink.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 #include <QScopeGuard>
@@ -303,6 +304,20 @@ TEST_F(LitTextEditTest, TextsThatAppearUnderThePointerLeaveTransparentPartsAlone
         m_core->GetLinkManager()->OnToolTip(nullptr, pointed);
         EXPECT_EQ(text->IsVisible(), pointed == part);
         EXPECT_TRUE(GetSelections().IsGhosted(part.get()));
+    }
+}
+
+TEST_F(LitTextEditTest, ATextThatAppearedWithItsPartGoesAlsoOverPartsWithLinkedLabels) {
+    const auto part = AddMesh("Plate", 0, 0), other = AddMesh("Other", 1, 0);
+    const auto text = AddText("Seal", part.get(), {}), label = AddText("Page", other.get(), {});
+    CLitLinkManager& links = *m_core->GetLinkManager();
+    text->SetAutoShow(true);
+    GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+    label->SetLink(CLitLink("view://First"));
+    links.Add(label.get());
+    for (CLitActor* const pointed : {part.get(), other.get()}) {
+        links.OnToolTip(nullptr, pointed);
+        EXPECT_EQ(text->IsVisible(), pointed == part);
     }
 }
 
