@@ -54,7 +54,8 @@ LitRef<CLitKeyMap> LitMovedSteps::MoveKeys(CLitTrack& track) const {
         for (const Step& step : steps->second) {
             if (time < step.m_nStart || time > step.m_nEnd) continue;
             const std::int32_t frame = step.m_retiming.GetFrame(time - step.m_nStart);
-            keys->AddKeyValue(frame, key->GetValue());
+            // Saving moves the places of keys one by one.
+            keys->AddKeyValue(frame, LitClone(*key->GetValue()));
             // Another step may end there, or begin.
             stays &= time == (frame > time ? step.m_nStart : step.m_nEnd);
         }

@@ -1,6 +1,7 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/curves/LitActorCurvePolylinePath.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/edit/LitNoteEdited.h"
@@ -309,6 +310,33 @@ TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
             "199,200");
         EXPECT_EQ(ListFrames(m_core->GetKeyframer()->GetMarkers()), "0,70,80,200,250");
     }
+}
+
+TEST_F(LitScenarioManagerTest, AnnotationsThatWereMovedInAStepAreThereWhenItBeginsLater) {
+    const auto way = LitMake<CLitActorCurvePolylinePath>(m_core.get());
+    way->SetName("Way");
+    Node("Bike.Wheel").AddChild(way.get());
+    way->AddNeutralProperty(IdOf(u"Actor.Location"));
+    TakeInEverything(*m_core);
+    Save("bike.vrkXml");
+    Write("way.vrkSce", File({}, Moves("Wheel.Way", {{0, 0}, {50, 10}})));
+    OpenWith(File(Child(0, "way.vrkSce")));
+    CLitLocation place;
+    place.Translate({5, 7, 0});
+    const auto corrected = LitMake<CLitPropLocation>(u"Actor.Location");
+    corrected->SetValue(place);
+    const auto places = LitMake<CLitPropertyMap>();
+    places->SetProperty(&Node("Bike.Wheel.Way"), corrected);
+    const auto edit = LitMake<CLitKCmdMoveKeys>(m_core->GetKeyframer());
+    edit->SetKeys(0, *places);
+    m_core->GetCommandManager()->PushCommand(edit);
+    ExpectPlaceAt(0, "Bike.Wheel.Way", 5, 7);
+
+    Manager().GetRootScenario().GetChildren()[0]->SetStartTime(20);
+    Save("bike.vrk");
+    Open("bike.vrk");
+    for (const float frame : {0, 20})
+        ExpectPlaceAt(frame, "Bike.Wheel.Way", 5, 7);
 }
 
 TEST_F(LitScenarioManagerTest, WhatIsSeenFromAStepOnIsUnseenBeforeAlsoWhenStepsChangeTheirOrder) {
