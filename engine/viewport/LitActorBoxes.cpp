@@ -114,6 +114,8 @@ void LitActorBoxes::Update() {
         for (int kind = 0; kind < LIT_KIND_COUNT; ++kind)
             m_boxes[kind].Merge(chunk.m_boxes[kind]);
     }
+    for (CLitBBox& box : m_boxes)
+        LitGiveRoom(box);
 }
 
 CLitBBox LitActorBoxes::Entry::GetPickBox() const {
@@ -156,6 +158,10 @@ LitActorBoxes::FindActors(const std::function<bool(const CLitBBox&)>& test) {
 const CLitBBox& LitActorBoxes::Get(Kind kind) {
     Update();
     return m_boxes[kind];
+}
+
+void LitGiveRoom(CLitBBox& box) {
+    if (!box.isEmpty() && box.GetDiagonal() == 0) box.Inflate(1);
 }
 
 CLitBBox LitGetBoxToShow(const CLitViewportManager& manager,

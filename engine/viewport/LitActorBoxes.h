@@ -83,6 +83,10 @@ private:
     bool m_bStale = false;
 };
 
+/// Points and coordinate systems have a size in pixels alone. The box of a single one becomes as
+/// large as others can be fitted to.
+void LitGiveRoom(CLitBBox& box);
+
 /// What a camera has to see to show the objects: of an assembly the parts. Sections, axes, cameras,
 /// lamps and points have no size of their own: where nothing else is asked for, they are shown with
 /// the whole scene.

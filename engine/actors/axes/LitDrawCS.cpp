@@ -39,7 +39,7 @@ CLitDrawCS* CLitDrawCS::Clone() const {
 }
 
 void CLitDrawCS::computeBound() {
-    m_bound = CLitBBox({-1, -1, -1}, {1, 1, 1});
+    m_bound = CLitBBox(sglVec3f(), sglVec3f()); // its size is in pixels
     clearBoundDirty();
 }
 

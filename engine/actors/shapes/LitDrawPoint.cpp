@@ -41,7 +41,7 @@ LitLineEnd CLitDrawPoint::GetMarker() const {
 }
 
 void CLitDrawPoint::computeBound() {
-    m_bound = CLitBBox({-1, -1, -1}, {1, 1, 1});
+    m_bound = CLitBBox(sglVec3f(), sglVec3f()); // its size is in pixels
     clearBoundDirty();
 }
 

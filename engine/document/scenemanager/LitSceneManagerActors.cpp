@@ -4,6 +4,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/nodes/sglTransform.h"
 
@@ -415,6 +416,7 @@ CLitBBox GetActorsWorldBox(const LitActorList& actors) {
         const CLitBBox& bound = actor->GetWorldBound();
         if (!bound.isEmpty() && bound.GetDiagonal() < ENDLESS) box.Merge(bound);
     }
+    LitGiveRoom(box);
     return box;
 }
 

@@ -2,6 +2,8 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/actors/shapes/LitActorPoint.h"
+#include "engine/actors/shapes/LitDrawPoint.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitAxis.h"
@@ -470,6 +472,31 @@ TEST_F(LitNavigatorTest, SelectedSectionsAndAxesLeaveTheSceneInSight) {
             EXPECT_LT(GetCamera().GetTargetPosition().distance(all.GetCenter()), 1e-3)
                 << name << ", " << command;
         }
+    }
+}
+
+TEST_F(LitNavigatorTest, MarksThatHaveASizeInPixelsTakeNoRoom) {
+    const std::vector<CLitActor*> parts = GetManager().GetVisibilitySet(LIT_MODE_SHOWN);
+    const float distance = GetCamera().GetTargetDistance();
+    const auto axes = LitMake<CLitCS>(m_core.get());
+    axes->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawCS>().get()).get());
+    const auto point = LitMake<CLitActorPoint>(m_core.get());
+    point->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawPoint>().get()).get());
+    for (const LitRef<CLitActor>& mark : {LitRef<CLitActor>(axes), LitRef<CLitActor>(point)}) {
+        mark->SetLocalFrame(At(0.1f, 0, 0));
+        GetRoot().AddChild(mark.get());
+        GetRoot().PublishChanges();
+        GetManager().AddActorToVisibilitySet(mark.get());
+        GetNavigator().ZoomAllSmooth();
+        EXPECT_NEAR(GetCamera().GetTargetDistance(), distance, 1e-3);
+        // A single one is found all the same.
+        for (CLitActor* const part : parts)
+            GetManager().SetActorVisibilityMode(part, LIT_MODE_HIDDEN);
+        GetNavigator().ZoomAllSmooth();
+        EXPECT_LT(GetCamera().GetTargetPosition().distance({0.1f, 0, 0}), 1e-3);
+        for (CLitActor* const part : parts)
+            GetManager().SetActorVisibilityMode(part, LIT_MODE_SHOWN);
+        GetManager().SetActorVisibilityMode(mark.get(), LIT_MODE_HIDDEN);
     }
 }
 
