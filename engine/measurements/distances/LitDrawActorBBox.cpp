@@ -82,10 +82,11 @@ void CLitDrawActorBBox::drawImpl(const sglTexCoordList&) {
     constexpr float MARK_SIZE = 15;
     if (m_bFirstCornerOnly)
         m_corners[1] = m_corners[0] + sglVec3f{MARK_SIZE, MARK_SIZE, MARK_SIZE} * scale;
-    // Drawn once more for a selection or a highlight, the faces would hide what is in the box.
+    // Drawn once more for a selection or a highlight, the faces would hide what is in the box. What
+    // is seen through them is left to the mouse.
     GLint mode = GL_RENDER;
     glGetIntegerv(GL_RENDER_MODE, &mode);
-    if (dc.m_nPass == LIT_PASS_ORDINARY || mode == GL_SELECT) DrawFaces();
+    if (dc.m_nPass == LIT_PASS_ORDINARY && mode != GL_SELECT) DrawFaces();
     DrawEdges(*viewport);
     if (m_axisMark) DrawAxisGuides(*m_axisMark, 200 * scale);
     // Half of a number would read as another one.

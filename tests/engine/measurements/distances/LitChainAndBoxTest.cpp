@@ -298,7 +298,7 @@ TEST_F(LitChainAndBoxTest, ACornerLandsOnAPartOrSlidesAlongAnEdge) {
         return box.GetDrawable()->m_corners[1].equals(place, 0.01f);
     };
     Look();
-    Click(Project({-0.2f, 0.4f, 0}).toPoint());
+    Click(Project({-0.2f, 0.6f, 0}).toPoint());
     ASSERT_EQ(GetSelected(), Objects{&box});
     const QPoint corner = Project(before).toPoint(), part = Project(RIGHT).toPoint();
     Drag(corner, part);
@@ -315,6 +315,19 @@ TEST_F(LitChainAndBoxTest, ACornerLandsOnAPartOrSlidesAlongAnEdge) {
     Release(part);
     EXPECT_TRUE(isAt(before));
     EXPECT_FALSE(box.GetDrawable()->m_axisMark);
+}
+
+TEST_F(LitChainAndBoxTest, WhatIsInABoxIsClickedThroughItsFaces) {
+    CLitActorBBox& box = AddBox();
+    box.SetCorners({-1, -0.7f, 0.5f}, {0.1f, 0.6f, -1});
+    Look();
+    const QPoint part = Project(LEFT).toPoint(), edge = Project({-0.2f, 0.6f, 0}).toPoint();
+    const QPoint number = Project({-0.45f, -0.7f, 0}).toPoint() + QPoint(0, 13);
+    for (const auto& [point, hit] :
+         {std::pair<QPoint, CLitActor*>(part, m_left.get()), {edge, &box}, {number, &box}}) {
+        Click(point);
+        EXPECT_EQ(GetSelected(), Objects{hit}) << point.x() << ' ' << point.y();
+    }
 }
 
 TEST_F(LitChainAndBoxTest, WhatIsPulledOntoASlopeLiesOnIt) {
