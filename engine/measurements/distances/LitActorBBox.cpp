@@ -85,15 +85,20 @@ CLitDrawActorBBox* CLitActorBBox::GetDrawable() const {
 
 CLitMaterial& CLitActorBBox::GetMaterial(CLitMaterial& material, bool) const {
     material = CLitMaterial();
-    if (GetDrawable()) material.m_diffuse = CLitColor(GetDrawable()->m_faceColor.GetColorRef());
+    if (const CLitDrawActorBBox* const box = GetDrawable())
+        material.m_diffuse = CLitColor(box->m_faceColor.GetColorRef(), box->m_nOpacity);
     return material;
+}
+
+void CLitActorBBox::UpdateRenderStates(const CLitMaterial& material, unsigned) {
+    if (GetDrawable()) GetDrawable()->m_nOpacity = material.m_diffuse.m_nAlpha;
 }
 
 void CLitActorBBox::SetAlpha(CLitPropUChar* property) {
     if (!property) return;
     const std::uint8_t alpha = property->GetValue();
     LitStoreAlpha(*this, alpha);
-    if (GetDrawable()) GetDrawable()->m_nOpacity = alpha;
+    if (GetDrawable() && GetVisibilityMode() != LIT_GHOSTLY) GetDrawable()->m_nOpacity = alpha;
 }
 
 // The corners

@@ -35,13 +35,12 @@ public:
     void GetModifiers(CLitModifierList& list, bool all) override;
     bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override;
 
-    /// The box is picked whatever its material.
+    void BuildRepresentation(std::int32_t) override {}
+    /// The opacity is that of the whole box, with its numbers.
+    /// @{
     using CLitPub::GetMaterial;
     CLitMaterial& GetMaterial(CLitMaterial& material, bool force = false) const override;
-    void UpdateRenderStates(const CLitMaterial&, unsigned = 0) override {}
-    void BuildRepresentation(std::int32_t) override {}
-    /// Of the whole box, with its numbers.
-    /// @{
+    void UpdateRenderStates(const CLitMaterial& material, unsigned frontFace = 0) override;
     using CLitPub::SetAlpha;
     void SetAlpha(CLitPropUChar* property) override;
     /// @}

@@ -330,6 +330,19 @@ TEST_F(LitChainAndBoxTest, WhatIsInABoxIsClickedThroughItsFaces) {
     }
 }
 
+TEST_F(LitChainAndBoxTest, ABoxFadesAsAGhostAndGetsItsOwnOpacityBack) {
+    CLitActorBBox& box = AddBox();
+    Change<CLitPropUChar>(box, u"Actor.Alpha", 200);
+    const QImage picture = Look();
+    for (const std::int32_t next : {LIT_MODE_SHOWN, LIT_MODE_HIDDEN}) {
+        GetManager().SetActorVisibilityMode(&box, LIT_MODE_GHOSTED);
+        EXPECT_GT(CountDifferences(Look(), picture), 1000);
+        GetManager().SetActorVisibilityMode(&box, next);
+        GetManager().SetActorVisibilityMode(&box, LIT_MODE_SHOWN);
+        EXPECT_EQ(CountDifferences(Look(), picture), 0);
+    }
+}
+
 TEST_F(LitChainAndBoxTest, WhatIsPulledOntoASlopeLiesOnIt) {
     const LitRef<CLitActorMesh> slope = AddMesh("Slope", 0, 0);
     slope->SetLocalFrame({{}, {0.6f, 0, -0.8f}, Y});
