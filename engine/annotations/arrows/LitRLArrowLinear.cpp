@@ -140,27 +140,34 @@ void CLitRLArrowLinear::OnDragOver() {
     if (GetDrawable()) GetDrawable()->m_guideAxis.reset();
 }
 
-void CLitRLArrowLinear::SnapEndToGuide(CLitAnchor& anchor, const LitDraggedHandle& pointer) {
+bool CLitRLArrowLinear::SnapEndToGuide(CLitAnchor& anchor, const LitDraggedHandle& pointer) {
     constexpr float SNAP_PIXELS = 5;
     sglVec3f nearest;
-    if (!m_guide || m_guide->Distance(pointer.m_ray, &nearest) < 0) return;
+    if (!m_guide || m_guide->Distance(pointer.m_ray, &nearest) < 0) return false;
     // The guide is shown on the side that the end has been dragged to.
     if ((nearest - m_guide->GetOrigin()).dot(m_guide->GetDirection()) < 0)
         m_guide = CLitAxis(m_guide->GetOrigin(), -m_guide->GetDirection());
     const float distance = (pointer.Project(nearest) - pointer.Project(pointer.m_point)).length();
-    if (pointer.m_viewport.IsAltDown() ||
-        distance < SNAP_PIXELS * float(pointer.m_viewport.GetPixelRatio()))
-        SetWorldOrigin(anchor, nearest);
+    if (!pointer.m_viewport.IsAltDown() &&
+        distance >= SNAP_PIXELS * float(pointer.m_viewport.GetPixelRatio()))
+        return false;
+    SetWorldOrigin(anchor, nearest);
+    return true;
 }
 
 void CLitRLArrowLinear::DragPlacement(CLitAnchor& anchor, const LitDraggedHandle& pointer,
                                       bool dropped) {
-    SnapEndToGuide(anchor, pointer);
+    const bool isOnGuide = SnapEndToGuide(anchor, pointer);
     if (!dropped) return;
-    const CLitFrame place = anchor.GetWorldFrame();
-    PickAnchorTarget(anchor, pointer.GetPixel(), false);
-    // The part's surface lies elsewhere than the line that the arrow is to keep.
-    if (m_guide && pointer.m_viewport.IsAltDown()) anchor.SetWorldFrame(place);
+    const bool keepsLine = isOnGuide && pointer.m_viewport.IsAltDown();
+    const LitDraggedHandle end = *LitDraggedHandle::Find(*this, &anchor);
+    PickAnchorTarget(anchor, (keepsLine ? pointer : end).GetPixel(), false);
+    if (!isOnGuide) return;
+    // The part's surface lies nearer or farther than the line: only with Alt, the end stays there.
+    // Otherwise it is still seen on the line, to the fraction of a pixel.
+    sglVec3f place = end.m_point;
+    if (!keepsLine) end.m_ray.ProjectPoint(anchor.GetWorldFrame().GetOrigin(), place);
+    SetWorldOrigin(anchor, place);
 }
 
 void CLitRLArrowLinear::DragSize(CLitDrawRLArrow& arrow, std::int32_t id, const CLitAxis& ray) {

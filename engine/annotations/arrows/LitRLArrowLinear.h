@@ -35,7 +35,8 @@ private:
     CLitDrawRLArrowLinear* GetDrawable() const;
     /// The plane of the ribbon for the current viewport, in the arrow's coordinates.
     CLitFrame GetRibbonFrame() const;
-    void SnapEndToGuide(CLitAnchor& anchor, const LitDraggedHandle& pointer);
+    /// False when the pointer is too far from it.
+    bool SnapEndToGuide(CLitAnchor& anchor, const LitDraggedHandle& pointer);
 
     // While an end is dragged: from the other end towards it as the drag found it, in the world.
     std::optional<CLitAxis> m_guide;

@@ -238,6 +238,20 @@ TEST_F(Arrows, AnEndSnapsToItsLineAndAttachesToWhatItIsDroppedOn) {
     EXPECT_FALSE(arrow->FindAnchor(1)->GetOwner());
 }
 
+TEST_F(Arrows, StayStraightWhenTheyAreLengthenedOnAPart) {
+    const auto part = AddPart(-2);
+    const auto arrow =
+        AddArrow<CLitRLArrowLinear, CLitDrawRLArrowLinear>({{0.1f, 0.3f, 0}, {0.2f, 0.302f, 0}});
+    m_core->GetSelectionManager()->Select(arrow.get());
+    for (const float x : {0.4f, 0.6f}) {
+        const sglVec3f end{x, 0.298f + 0.02f * x, 0};
+        Drag(Pixel(PlaceOf(*arrow, 1)), Pixel(end) + QPoint(0, 3));
+        EXPECT_EQ(arrow->FindAnchor(1)->GetOwner(), part.get());
+        EXPECT_TRUE(AreNear({PlaceOf(*arrow, 1)}, {{x, end.y, -2}}, 0.01)) << x;
+        EXPECT_NEAR((PlaceOf(*arrow, 1).y - 0.3f) / (PlaceOf(*arrow, 1).x - 0.1f), 0.02f, 1e-4);
+    }
+}
+
 TEST_F(Arrows, AltKeepsAnEndOnItsLineAlsoWhereItIsDroppedOnAPart) {
     const auto part = AddPart(-2);
     part->SetLocalFrame(At(1.2f, 0.3f));
