@@ -38,16 +38,24 @@ std::vector<LitMotifs::Placed> LitMotifs::Place(std::span<const sglVec3f> points
     // Pixels from the segment's start to its first symbol, and that symbol's place in the cycle.
     double offset = 0, turn = 0;
     for (std::size_t i = 1; i < points.size(); ++i) {
-        const sglVec3f start = view.m_toWorld.PointToGlobal(points[i - 1]);
-        const sglVec3f end = view.m_toWorld.PointToGlobal(points[i]);
+        sglVec3f start = view.m_toWorld.PointToGlobal(points[i - 1]);
+        sglVec3f end = view.m_toWorld.PointToGlobal(points[i]);
+        const bool beginsBehind = !scene.IsInFront(start);
+        const bool isCut = beginsBehind || !scene.IsInFront(end);
+        const bool isSeen = !isCut || scene.ClipToFront(start, end);
         const sglVec3d from(scene.GetProjected(start, true)), to(scene.GetProjected(end, true));
         const double length = std::hypot(to.x - from.x, to.y - from.y);
-        const bool inFront = scene.IsInFront(start) && scene.IsInFront(end);
-        if (!inFront || !(length > 0) || !std::isfinite(length)) {
+        if (!isSeen || !(length > 0) || !std::isfinite(length)) {
             offset = 0;
             continue;
         }
-        const double count = std::max(std::ceil((length - offset) / step), 0.0);
+        double count = std::max(std::ceil((length - offset) / step), 0.0), cycle = turn;
+        if (beginsBehind) {
+            // Counted from its end, which stays where it is while the viewer moves.
+            count = std::floor(length / step);
+            offset = length - count * step;
+            cycle += shapeCount - std::fmod(count, shapeCount);
+        }
         double first = 0, last = 1;
         ClipToRange(from.x, to.x, -margin, width + margin, first, last);
         ClipToRange(from.y, to.y, -margin, height + margin, first, last);
@@ -63,9 +71,9 @@ std::vector<LitMotifs::Placed> LitMotifs::Place(std::span<const sglVec3f> points
             frame.SetOrigin(
                 view.m_toWorld.PointToLocal(scene.GetUnProjected(sglVec3f(window), true)));
             placed.push_back(
-                {frame, m_vShapes[std::size_t(std::fmod(turn + skipped + k, shapeCount))]});
+                {frame, m_vShapes[std::size_t(std::fmod(cycle + skipped + k, shapeCount))]});
         }
-        turn = std::fmod(turn + count, shapeCount);
+        if (!isCut) turn = std::fmod(turn + count, shapeCount);
         offset = std::clamp(offset + count * step - length, 0.0, step);
     }
     return placed;

@@ -69,6 +69,21 @@ bool CLitMatRender::IsInFront(const sglVec3f& point) const {
            0;
 }
 
+bool CLitMatRender::ClipToFront(sglVec3f& from, sglVec3f& to) const {
+    const auto getDepth = [this](const sglVec3f& point) {
+        double depth = GetClip(2, 3) + GetClip(3, 3);
+        for (int i = 0; i < 3; ++i)
+            depth += (GetClip(2, i) + GetClip(3, i)) * point[i];
+        return depth;
+    };
+    const double first = getDepth(from), last = getDepth(to);
+    if (first <= 0 && last <= 0) return false;
+    const sglVec3f edge = from + (to - from) * float(first / (first - last));
+    if (first < 0) from = edge;
+    if (last < 0) to = edge;
+    return true;
+}
+
 sglPolytope<float> CLitMatRender::GetSeenSpace() const {
     // Room for wide lines at the edges.
     constexpr double MARGIN = 0.02;

@@ -40,6 +40,9 @@ public:
     /// Whether the viewer could see something there. Without perspective nothing lies behind him.
     /// Something was captured.
     bool IsInFront(const sglVec3f& point) const;
+    /// Takes away what lies before the near plane; false when nothing is left. Something was
+    /// captured.
+    bool ClipToFront(sglVec3f& from, sglVec3f& to) const;
     /// The space between the window's edges, a little wider. Something was captured.
     sglPolytope<float> GetSeenSpace() const;
 

@@ -219,6 +219,35 @@ TEST_F(LinesOnScreen, MotifsKeepTheirRhythmAndTheirNumberStaysSmall) {
     }
 }
 
+TEST_F(LinesOnScreen, MotifsStayBeforeAViewerWhoHasPassedTheOtherEnd) {
+    const LitMotifs::View view{m_viewport->GetRenderer().GetFrameMatrices(), {}, 1, false};
+    const LitMotifs motifs{true, {1, 5, 2}, 10, 0};
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    m_viewport->GetCamera()->SetFrame(At(0, 0, 0));
+    m_viewport->GetCamera()->SetNearFar(0.1, 20);
+    Photograph();
+    for (const bool isReversed : {false, true}) {
+        SCOPED_TRACE(isReversed);
+        std::vector<std::vector<sglVec3f>> places(2);
+        std::vector<std::vector<std::int32_t>> shapes(2);
+        for (const int i : {0, 1}) {
+            std::vector<sglVec3f> points{{0.5f, 0, -9}, {0.5f, 0, i ? 9.0f : 1.0f}};
+            if (isReversed) std::ranges::reverse(points);
+            for (const LitMotifs::Placed& motif : motifs.Place(points, view)) {
+                const sglVec3f place = motif.m_frame.GetOrigin();
+                EXPECT_LT(place.z, 0);
+                EXPECT_TRUE(AreNear({place}, {{0.5f, 0, place.z}}, 0.001));
+                places[i].push_back(place);
+                shapes[i].push_back(motif.m_nShape);
+            }
+        }
+        EXPECT_GT(places[0].size(), 5u);
+        // They don't run along the line while he moves.
+        EXPECT_TRUE(AreNear(places[0], places[1], 0.01));
+        EXPECT_EQ(shapes[0], shapes[1]);
+    }
+}
+
 TEST_F(LinesOnScreen, MotifsFollowTheLineAsItIsDrawn) {
     Photograph();
     const LitMotifs::View view{m_viewport->GetRenderer().GetFrameMatrices(), {}, 1, false};
