@@ -108,7 +108,7 @@ LitTextEdit::LitTextEdit(CLitActor& actor, CLitViewport& viewport,
     CLitModifiable& owner = *modifier->GetOwner();
     const std::int32_t id = modifier->GetPropertyID();
     if (!owner.HasNeutralProperty(id)) owner.AddNeutralProperty(id);
-    m_formerText = m_appliedText = m_presentText = ReadText();
+    m_textBeforeEdit = m_formerText = m_appliedText = m_presentText = ReadText();
     m_firstText = GetStringValue(modifier->GetProperty());
     m_editor.SetText(m_firstText);
     m_bStaysInWindow = LitEditedDrawable::FindWayIntoWindow(actor, viewport).isNull();
@@ -263,11 +263,15 @@ void LitTextEdit::MoveIntoWindow() {
 }
 
 void LitTextEdit::DropTypedText() {
-    const QString former = m_formerText;
-    if (!m_bNewLabel || m_editor.GetText() == m_firstText || IsLeftEmpty() || !PushText()) return;
-    const auto step = LitMake<CLitKCmdChangePropertyMap>(m_actor->GetVornic());
-    step->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(former));
-    PushStep(step);
+    if (FindNumberedPart(*m_modifier))
+        // Numbers that were swapped one after the other can't be swapped back in one step.
+        TakeBackPushed();
+    else if (!IsLeftEmpty() && (m_bNewLabel || m_formerText != m_textBeforeEdit))
+        PushText();
+    if (m_formerText == m_textBeforeEdit) return;
+    m_pushed = nullptr;
+    m_editor.SetText(m_textBeforeEdit);
+    PushText();
 }
 
 // What the actor shows
@@ -280,7 +284,7 @@ QString LitTextEdit::ReadText() const {
 void LitTextEdit::FollowDocument() {
     const QString text = ReadText();
     if (text == m_presentText) return;
-    m_formerText = m_appliedText = m_presentText = text;
+    m_textBeforeEdit = m_formerText = m_appliedText = m_presentText = text;
     if (m_editor.GetText() != m_firstText || m_editor.IsComposing()) {
         // What will be stored stays in sight.
         ApplyEditedText(m_editor.GetShownText());

@@ -86,7 +86,9 @@ private:
     /// As if the label had been dragged there, in one step with its text.
     void MoveIntoWindow();
     void TakeBackPushed();
-    /// Escape ends a new label without what was typed. One undo brings that back.
+    /// Escape takes back all that was typed, also before pauses. Except for numbers, one undo
+    /// brings it back if the label is new or the document has had some of it, which may have been
+    /// saved.
     void DropTypedText();
     /// A new label has no text that could be seen.
     bool IsLeftEmpty() const;
@@ -104,6 +106,8 @@ private:
     CLitIME m_editor;
     /// The document's text, with its placeholders.
     QString m_formerText;
+    /// The same as it was before anything was typed.
+    QString m_textBeforeEdit;
     /// What the editor held when it got or gave the document's text.
     QString m_firstText;
     QString m_appliedText;

@@ -212,8 +212,8 @@ TEST_F(LitTextEditTest, TheDocumentHasTheTextWhileTheEditPauses) {
         EXPECT_EQ(Shown(*text), kept);
     }
     m_viewport->OnChar("x");
-    Type(Qt::Key_Escape);
-    EXPECT_EQ(text->GetTextString(), "$(Actor.Name)s");
+    Type(Qt::Key_Return);
+    EXPECT_EQ(text->GetTextString(), "$(Actor.Name)sx");
     GetHistory().Undo();
     EXPECT_EQ(text->GetTextString(), "$(Actor.Name)");
 
@@ -228,6 +228,27 @@ TEST_F(LitTextEditTest, TheDocumentHasTheTextWhileTheEditPauses) {
     GetEdit()->ValidateTextEdit();
     EXPECT_EQ(text->GetTextString(), "$(Actor.Name)");
     EXPECT_FALSE(GetHistory().CanUndo());
+}
+
+TEST_F(LitTextEditTest, EscapeTakesBackWhatWasTypedBeforeAPauseToo) {
+    const auto text = AddText("Bolt", AddMesh("Plate", 0, 0).get(), {});
+    for (const bool withStep : {false, true}) {
+        SCOPED_TRACE(withStep);
+        Edit(text.get());
+        m_viewport->OnChar("s");
+        GetEdit()->PauseTextEdit();
+        if (withStep)
+            GetHistory().PushCommand(
+                LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager()));
+        GetEdit()->ResumeTextEdit();
+        m_viewport->OnChar("x");
+        Type(Qt::Key_Escape);
+        EXPECT_EQ(text->GetTextString(), "Bolt");
+        GetHistory().Undo();
+        EXPECT_EQ(text->GetTextString(), "Boltsx");
+        GetHistory().Redo();
+        EXPECT_EQ(text->GetTextString(), "Bolt");
+    }
 }
 
 TEST_F(LitTextEditTest, TheMouseBeginsSelectsAndEnds) {
@@ -519,8 +540,15 @@ TEST_F(LitTextEditTest, SavingAHalfTypedNumberMixesUpNoLines) {
             ids << part->GetBomId();
         return ids.join(u',').toStdString();
     };
-    const std::pair<std::size_t, const char*> cases[] = {{0, "12,1,5,"}, {3, "5,1,12,12"}};
-    for (const auto& [part, after] : cases) {
+    const struct {
+        std::size_t m_part;
+        int m_key;
+        const char* m_after;
+    } cases[] = {{0, Qt::Key_Return, "12,1,5,"},
+                 {3, Qt::Key_Return, "5,1,12,12"},
+                 {0, Qt::Key_Escape, "5,1,12,"},
+                 {3, Qt::Key_Escape, "5,1,12,"}};
+    for (const auto& [part, key, after] : cases) {
         const auto callout = AddText<CLitCallout>("", parts[part].get(), {});
         callout->SetLinkedPropertyName("Actor.BomId");
         Edit(callout.get());
@@ -529,7 +557,7 @@ TEST_F(LitTextEditTest, SavingAHalfTypedNumberMixesUpNoLines) {
         GetEdit()->PauseTextEdit();
         GetEdit()->ResumeTextEdit();
         m_viewport->OnChar("2");
-        Type(Qt::Key_Return);
+        Type(key);
         EXPECT_EQ(numbers(), after);
         GetHistory().Undo();
         EXPECT_EQ(numbers(), "5,1,12,");
