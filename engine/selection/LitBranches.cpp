@@ -1,6 +1,7 @@
 #include "engine/selection/LitBranches.h"
 
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitTreeCtrlViz.h"
 
 #include <algorithm>
@@ -27,7 +28,18 @@ void AppendBranchActorsUnique(CLitAssyNode* node, std::vector<CLitActor*>& actor
         if (!known.contains(actor)) actors.push_back(actor);
 }
 
+/// What an assembly lacks is selected with its parts.
+static void AddMissing(CLitAssyNode* node, CLitSelection& selection) {
+    CLitAssyGroup* const assembly = node && !node->IsActor() ? node->AsGroup() : nullptr;
+    std::vector<CLitAssyNode*> nodes;
+    if (assembly) assembly->CollectNodes(nodes);
+    for (CLitAssyNode* const below : nodes)
+        if (CLitAssyGroup* const group = below->AsGroup(); group && LitLacksContent(*group))
+            selection.AddMissing(*group);
+}
+
 void CollectBranchSelection(CLitAssyNode* node, CLitSelection& selection, bool intoActors) {
+    AddMissing(node, selection);
     std::vector<CLitActor*> actors;
     CollectBranchActors(node, actors, intoActors);
     for (CLitActor* const actor : actors)
@@ -55,12 +67,11 @@ void AddDescendants(CLitAssyNode* node, CLitSelection& selection) {
 }
 
 LitRef<CLitSelection> ExpandToActors(const CLitSelection& selection) {
-    std::vector<CLitActor*> actors;
-    for (const LitRef<CLitModifiable>& object : selection.GetObjects())
-        CollectBranchActors(dynamic_cast<CLitAssyNode*>(object.get()), actors, false);
     const auto result = LitMake<CLitSelection>();
-    for (CLitActor* const actor : actors)
-        result->Add(actor);
+    for (const LitRef<CLitModifiable>& group : selection.GetMissing())
+        result->AddMissing(*group);
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects())
+        CollectBranchSelection(dynamic_cast<CLitAssyNode*>(object.get()), *result, false);
     return result;
 }
 

@@ -42,7 +42,7 @@ CLitSelection::~CLitSelection() = default;
 std::size_t CLitSelection::GetMemoryUsage() const {
     // A tree node: colour, three links and the member; a place in the list and one in its index.
     constexpr std::size_t member = 5 * sizeof(void*), place = 7 * sizeof(void*);
-    return (m_objects.size() + m_handles.size()) * member +
+    return (m_objects.size() + m_handles.size() + m_missing.size()) * member +
            (m_order ? sizeof(Order) + m_order->m_objects.size() * place : 0) +
            std::size_t(m_name.size()) * sizeof(QChar);
 }
@@ -56,6 +56,7 @@ CLitSelection& CLitSelection::Assign(const CLitSelection& other) {
     } else {
         m_objects = other.m_objects;
     }
+    m_missing = other.m_missing;
     m_name = other.m_name;
     m_bPersistent = other.m_bPersistent;
     return *this;
@@ -63,7 +64,7 @@ CLitSelection& CLitSelection::Assign(const CLitSelection& other) {
 
 bool CLitSelection::IsEqual(const CLitSelection& other) const {
     return m_bPersistent == other.m_bPersistent && m_name == other.m_name &&
-           m_objects == other.m_objects;
+           m_objects == other.m_objects && m_missing == other.m_missing;
 }
 
 QString CLitSelection::GetIdent() const {
@@ -161,7 +162,10 @@ void CLitSelection::Clear() {
     }
     const ObjectSet objects = std::exchange(m_objects, {});
     const HandleSet handles = std::exchange(m_handles, {});
+    const ObjectSet missing = std::exchange(m_missing, {});
 }
+
+void CLitSelection::AddMissing(CLitModifiable& group) { m_missing.emplace(&group); }
 
 CLitSelection& CLitSelection::operator+=(const ObjectSet& objects) {
     if (m_order) {
@@ -181,6 +185,7 @@ CLitSelection& CLitSelection::operator+=(const ObjectList& objects) {
 }
 
 CLitSelection& CLitSelection::operator+=(const CLitSelection& other) {
+    m_missing.insert(other.m_missing.begin(), other.m_missing.end());
     return *this += other.m_objects;
 }
 
@@ -195,6 +200,8 @@ CLitSelection& CLitSelection::operator-=(const ObjectList& objects) {
 }
 
 CLitSelection& CLitSelection::operator-=(const CLitSelection& other) {
+    for (const LitRef<CLitModifiable>& group : ObjectSet(other.m_missing))
+        m_missing.erase(group);
     return *this -= other.m_objects;
 }
 
@@ -212,6 +219,8 @@ CLitSelection& CLitSelection::operator^=(const ObjectList& objects) {
 }
 
 CLitSelection& CLitSelection::operator^=(const CLitSelection& other) {
+    for (const LitRef<CLitModifiable>& group : ObjectSet(other.m_missing))
+        if (!m_missing.erase(group)) m_missing.insert(group);
     return *this ^= other.m_objects;
 }
 

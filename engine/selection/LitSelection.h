@@ -89,6 +89,12 @@ public:
     void Toggle(CLitModifiable* object);
     void Clear();
     const HandleSet& GetHandles() const { return m_handles; }
+    /// Groups without their content that were selected with an assembly around them, of which only
+    /// the parts are members.
+    /// @{
+    const ObjectSet& GetMissing() const { return m_missing; }
+    void AddMissing(CLitModifiable& group);
+    /// @}
     /// @}
 
     /// Adding, removing and toggling many; the second kind gives a new, unordered selection.
@@ -154,6 +160,7 @@ private:
 
     mutable ObjectSet m_objects;
     mutable HandleSet m_handles;
+    ObjectSet m_missing;
     std::unique_ptr<Order> m_order;
     QString m_name;
     bool m_bPersistent = true;

@@ -432,13 +432,24 @@ std::vector<CLitActor*> CLitUICommands::GetSelectedActors() const {
     return {each.begin(), each.end()};
 }
 
+/// Selected objects, and what was missing in assemblies when their parts were selected.
+static std::vector<CLitKAssyGroup*> ListWithMissing(const CLitKSelectionManager& manager) {
+    std::vector<CLitKAssyGroup*> groups = manager.GetSelectedGroups();
+    for (const LitRef<CLitModifiable>& missing : manager.GetSelection()->GetMissing())
+        // It may have been deleted since.
+        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(missing.get());
+            group && group->GetAssyRoot())
+            groups.push_back(group);
+    return groups;
+}
+
 void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
     if (!HasSelection()) return;
     std::vector<CLitActor*> actors = GetSelectedActors();
     if (mode != LIT_MODE_SHOWN) SpareLights(actors);
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     command->SetActorsVisibility(actors, mode);
-    std::vector<CLitKAssyGroup*> groups = m_pCore->GetSelectionManager()->GetSelectedGroups();
+    std::vector<CLitKAssyGroup*> groups = ListWithMissing(*m_pCore->GetSelectionManager());
     std::erase_if(groups, [](const CLitKAssyGroup* group) { return group->IsActor(); });
     command->SetMissingVisibility(groups, mode);
     PushVisibility(command);
@@ -466,8 +477,7 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
     command->SetMissingVisibility({scene->GetAssyRoot()},
                                   ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
-    command->SetMissingVisibility(m_pCore->GetSelectionManager()->GetSelectedGroups(),
-                                  LIT_MODE_SHOWN);
+    command->SetMissingVisibility(ListWithMissing(*m_pCore->GetSelectionManager()), LIT_MODE_SHOWN);
     PushVisibility(command);
     ZoomFitAll();
     // Both are one step.

@@ -80,7 +80,8 @@ void CLitKCmdChangeSelection::Convert() {
 bool CLitKCmdChangeSelection::ChangesAnything() {
     Convert();
     const CLitKSelectionManager* const manager = GetDocumentManager();
-    return manager && manager->GetSelection()->GetObjects() != GetSelection().GetObjects();
+    return manager && (manager->GetSelection()->GetObjects() != GetSelection().GetObjects() ||
+                       manager->GetSelection()->GetMissing() != GetSelection().GetMissing());
 }
 
 bool CLitKCmdChangeSelection::Apply() {

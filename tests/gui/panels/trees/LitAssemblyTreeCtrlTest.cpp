@@ -388,6 +388,26 @@ TEST_F(LitAssemblyTreeCtrlTest, what_is_missing_is_hidden_and_shown_with_its_ass
     }
     EXPECT_EQ(ErrorsOf(*m_core), "") << "the rest of the assembly is there";
     m_tree.ExpandAll(true);
+    // The commands, after clicks that select the parts that are there.
+    CLitUICommands commands(nullptr, m_core.get());
+    const auto hide = [&] { commands.SetSelectionVisibility(LIT_MODE_HIDDEN); };
+    const struct {
+        const char* row;
+        Qt::KeyboardModifiers keys;
+        std::function<void()> command;
+        std::int32_t expected;
+    } clicks[] = {
+        {"Gear", {}, hide, LIT_MODE_SHOWN},
+        {"Drive", {}, hide, LIT_MODE_HIDDEN},
+        {"Drive", {}, [&] { commands.IsolateSelection(false); }, LIT_MODE_SHOWN},
+        {"Gear", {}, [&] { commands.IsolateSelection(false); }, LIT_MODE_HIDDEN},
+        {"Drive", Qt::ControlModifier, [&] { commands.IsolateSelection(true); }, LIT_MODE_SHOWN},
+        {"Missing", Qt::ControlModifier, hide, LIT_MODE_SHOWN}};
+    for (const auto& [row, keys, command, expected] : clicks) {
+        Click(Find(row), keys);
+        command();
+        EXPECT_EQ(m_core->GetViewManager()->m_missingContent[missing->GetIdent()], expected) << row;
+    }
     Click(Find("Missing"), {}, Part::CHECK_BOX);
     EXPECT_NE(ErrorsOf(*m_core).find("gone.vrkXml"), std::string::npos);
 }
