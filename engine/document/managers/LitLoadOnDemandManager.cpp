@@ -1,6 +1,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 
 #include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/scene/actor/LitActor.h"
@@ -20,6 +21,9 @@
 #include <QCursor>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QScopedValueRollback>
+
+#include <unordered_set>
 
 static const LitManagerRegistrar<CLitLoadOnDemandManager, CLitIObsLoadOnDemandManager>
     s_loadOnDemandManagerRegistrar;
@@ -194,6 +198,20 @@ bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& gro
         group->CollectActors(actors);
     }
     return Load(files, actors, wasMissing);
+}
+
+bool CLitLoadOnDemandManager::LoadUnseen(const std::vector<CLitKAssyGroup*>& groups) {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene) return false;
+    const LitActorList former = scene->GetActors(LitActorCategory::LIT_ALL);
+    const QScopedValueRollback unseen(m_bShowLoaded, false);
+    if (!LoadGroups(groups)) return false;
+    const std::unordered_set<const CLitActor*> known(former.begin(), former.end());
+    LitActorList loaded = scene->GetActors(LitActorCategory::LIT_ALL);
+    std::erase_if(loaded, [&known](const CLitActor* actor) { return known.contains(actor); });
+    const auto hide = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
+    hide->SetActorsVisibility(loaded, LIT_MODE_HIDDEN);
+    return hide->Apply();
 }
 
 bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) { return Load({}, actors); }

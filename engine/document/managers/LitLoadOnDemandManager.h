@@ -32,6 +32,9 @@ public:
     bool LoadGroups(const std::vector<CLitKAssyGroup*>& groups);
     bool LoadForActors(const LitActorList& actors);
     /// @}
+    /// For a file that is about to be written: what comes stays hidden in the window, where it
+    /// wasn't before.
+    bool LoadUnseen(const std::vector<CLitKAssyGroup*>& groups);
     /// Leaves out what couldn't be read before.
     bool LoadForView(const LitActorList& actors);
     /// @}

@@ -180,7 +180,7 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
     CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
     const LitActorList actors = GetActors(LitActorCategory::LIT_ALL);
     if (demand && withInstances && m_root)
-        demand->LoadGroups({m_root.get()});
+        demand->LoadUnseen({m_root.get()});
     else if (demand)
         demand->LoadForActors(actors);
 

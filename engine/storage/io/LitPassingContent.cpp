@@ -90,7 +90,7 @@ LitPassingContent::LitPassingContent(CLitVornic& core, const QStringList& replac
     std::vector<CLitKAssyGroup*> waiting = ListInstances();
     std::erase_if(waiting, [](const CLitKAssyGroup* group) { return group->IsInstanceLoaded(); });
     CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
-    if (demand) demand->LoadGroups(waiting);
+    if (demand) demand->LoadUnseen(waiting);
     const std::vector<CLitKAssyGroup*> instances = ListInstances();
     // The saved files refer to them again once they are there.
     for (CLitKAssyGroup* const group : instances)

@@ -278,6 +278,20 @@ TEST_F(EditedProductsTest, products_that_come_late_or_not_at_all_keep_what_was_c
                                "m.p.cover 5, m.p.housing 5");
 }
 
+TEST_F(EditedProductsTest, products_that_only_a_package_needs_stay_out_of_the_picture) {
+    CLitVornicPreferences& preferences = CLitVornicPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetLoadProduct(true); });
+    preferences.SetLoadProduct(false);
+    const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+    core->GetLoadOnDemandManager()->LoadGroups(
+        {core->GetSceneManager()->FindNodeByPath("a")->AsKGroup()});
+    ASSERT_TRUE(Save(*core, "book.vrk"));
+    EXPECT_EQ(Describe(*core), "a.cover 5, a.housing 5, (b.cover 5), (b.housing 5), "
+                               "(m.p.cover 5), (m.p.housing 5)");
+    EXPECT_EQ(Describe(*OpenDocument(At("book.vrk"))),
+              "a.cover 5, a.housing 5, b.cover 5, b.housing 5, m.p.cover 5, m.p.housing 5");
+}
+
 TEST_F(EditedProductsTest, a_product_that_was_away_at_a_save_is_linked_again_by_the_next_one) {
     const auto read = [this] {
         QFile file(At("book.vrkXml"));
