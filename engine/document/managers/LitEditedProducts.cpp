@@ -248,6 +248,12 @@ struct LitEditedProducts::CopiedProduct {
     QString m_fileIdent;
     /// What it has beside the tree.
     QSet<QString> m_content;
+
+    /// Of the product, for a document at that place.
+    QString GetPath(const QString& document) const {
+        return m_fullPath.isEmpty() ? QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + m_way)
+                                    : m_fullPath;
+    }
 };
 
 struct LitEditedProducts::Product {
@@ -606,7 +612,7 @@ void LitEditedProducts::ReadCopies(const XmlElement& section) {
         m_readCopies->root().appendCopy(element);
 }
 
-void LitEditedProducts::FindCopies(CLitAssyGroup& root) {
+void LitEditedProducts::FindCopies(CLitAssyGroup& root, const QString& package) {
     const std::unique_ptr<platform::XmlDocument> read = std::move(m_readCopies);
     if (!read) return;
     for (const XmlElement& element : read->root()) {
@@ -619,6 +625,8 @@ void LitEditedProducts::FindCopies(CLitAssyGroup& root) {
                           element.attribute("Path"),
                           element.attribute("FileIdent"),
                           {content.begin(), content.end()}};
+        // Who was sent a package may never have had the product.
+        product.m_bTold = !package.isEmpty() && !IsExistingFile(product.m_copy->GetPath(package));
         m_namesOfCopies += product.m_copy->m_content;
         product.m_nodes.root().appendCopy(element.child(NODES));
         for (const XmlElement& changed : element.child(LIST)) {
@@ -645,9 +653,7 @@ QString LitEditedProducts::GetProductOfChangedCopy(const CLitAssyGroup& group,
                                                    const QString& document) const {
     const Product* const product = Find(group);
     if (!product || !product->m_copy || !product->m_bCopyChanged) return {};
-    const auto& [way, fullPath, ident, content] = *product->m_copy;
-    return fullPath.isEmpty() ? QDir::cleanPath(CLitIO::GetFolder(document) + u'/' + way)
-                              : fullPath;
+    return product->m_copy->GetPath(document);
 }
 
 bool LitEditedProducts::IsCopy(const CLitAssyGroup& group) const {
@@ -683,7 +689,9 @@ std::map<CLitAssyGroup*, QString> LitEditedProducts::FindProducts(const QString&
 
 void LitEditedProducts::LinkCopies(const QString& document, const CLitIOManager& io) {
     for (const auto& [group, place] : FindProducts(document, io)) {
-        const CopiedProduct& copy = *Find(*group)->m_copy;
+        Product& product = *Find(*group);
+        const CopiedProduct& copy = *product.m_copy;
+        product.m_bTold = false;
         const QString& fullPath = place.isEmpty() ? copy.m_fullPath : place;
         // It may be away again at the next save.
         if (group->HasChildren()) SetFileIdent(place, copy.m_fileIdent);

@@ -69,8 +69,8 @@ public:
     void SetLost(CLitAssyGroup& group, const CLitIOManager* io);
     /// By which a product is known when it is there again.
     void SetFileIdent(const QString& file, const QString& ident) { m_fileIdents[file] = ident; }
-    /// Once the document of that section has been read.
-    void FindCopies(CLitAssyGroup& root);
+    /// Once the document of that section has been read; from a package, if one is named.
+    void FindCopies(CLitAssyGroup& root, const QString& package);
     /// Whether its content isn't that of the product any more. Then it counts as no copy.
     void SetCopyChanged(CLitAssyGroup& group, bool on);
     /// Where the product of such a group lies, seen from a document at that place; empty for all

@@ -481,7 +481,7 @@ void TellCopiedProducts(CLitVornic& core, const QString& document) {
         CLitAssyGroup* const group = node->IsActor() ? nullptr : node->AsGroup();
         if (!group || !group->GetInstanceOfPath().isEmpty()) continue;
         QString file = io.GetTakenIn(*group);
-        if (file.isEmpty()) file = products.GetProductOfChangedCopy(*group, document);
+        if (file.isEmpty()) file = products.GetProductOfChangedCopy(*group, io.GetDocumentPath());
         if (!file.isEmpty() && !own.contains(LitGetRealPath(file)) && products.IsNews(*group))
             files.insert(file);
     }

@@ -169,7 +169,8 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     if (context.m_bAsDocument) LitReportMissingPictures(core, files.m_shownPath);
     if (CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
         demand && context.m_bAsDocument && scene.GetAssyRoot())
-        demand->GetEditedProducts().FindCopies(*scene.GetAssyRoot());
+        demand->GetEditedProducts().FindCopies(*scene.GetAssyRoot(),
+                                               files.m_bUnpacked ? files.m_shownPath : QString());
 
     // In another unit it has got a group, for its parts.
     CLitAssyGroup* const group = context.m_pParentGroup;

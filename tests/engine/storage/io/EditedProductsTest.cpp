@@ -350,6 +350,24 @@ TEST_F(EditedProductsTest, a_part_deleted_while_its_product_is_away_is_told_to_c
     }
 }
 
+TEST_F(EditedProductsTest, who_was_sent_a_package_hears_nothing_of_products_he_never_had) {
+    QDir(m_folder.path()).mkdir("sent");
+    ASSERT_TRUE(Save(*OpenDocument(At("book.vrkXml")), "book.vrk"));
+    ASSERT_TRUE(QFile::copy(At("book.vrk"), At("sent/book.vrk")));
+    const std::string told = "holds copies of them now:  " + At("pump.vrkXml").toStdString();
+    for (const char* const package : {"sent/book.vrk", "book.vrk"}) {
+        const LitRef<CLitVornic> core = OpenDocument(At(package));
+        CLitUICommands(nullptr, core.get()).DeleteActors({Part(*core, "a.cover").AsKGroup()});
+        for (int i = 0; i < 2; ++i)
+            ASSERT_TRUE(Save(*core, "sent/own.vrkXml"));
+        const std::string errors = ErrorsOf(*core);
+        const bool hasProducts = std::string(package) == "book.vrk";
+        EXPECT_EQ(errors.find(hasProducts ? told : "holds copies") != std::string::npos,
+                  hasProducts)
+            << errors;
+    }
+}
+
 TEST_F(EditedProductsTest, files_given_to_parts_of_a_missing_product_go_with_the_document) {
     QImage picture(4, 4, QImage::Format_RGB32);
     picture.fill(Qt::red);
