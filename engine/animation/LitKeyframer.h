@@ -94,6 +94,8 @@ public:
     bool IsRunning() const { return m_bPlaying; }
     /// Also for a moment after it was stopped: the observers haven't heard of its end.
     bool HasPlayback() const { return m_playback != nullptr; }
+    /// The frame that playback is to end at; -1 when it plays the whole animation, or nothing.
+    std::int32_t GetPlaybackTarget() const;
     /// Where playback was last paused; -1 for nowhere.
     std::int32_t GetStopFrame() const { return m_nStopFrame; }
     virtual bool HasStopFrame() const { return m_nStopFrame != -1; }

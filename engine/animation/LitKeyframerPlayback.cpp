@@ -91,7 +91,7 @@ public:
         m_timer.start(0);
     }
 
-    bool HasTarget() const { return m_bStopsAtTarget; }
+    std::int32_t GetTarget() const { return m_bStopsAtTarget ? std::int32_t(m_fTarget) : -1; }
     /// Goes off for each picture.
     const QTimer& GetTimer() const { return m_timer; }
 
@@ -354,8 +354,12 @@ void CLitKeyframer::WaitForEnd(bool evenEndless) {
     loop.exec();
 }
 
+std::int32_t CLitKeyframer::GetPlaybackTarget() const {
+    return m_bPlaying ? m_playback->GetTarget() : -1;
+}
+
 bool CLitKeyframer::IsEndless() const {
-    return m_bPlaying && s_bLooping && !m_playback->HasTarget();
+    return m_bPlaying && s_bLooping && GetPlaybackTarget() == -1;
 }
 
 bool CLitKeyframer::IsInPlayer(const QWidget* widget) const {

@@ -271,9 +271,11 @@ bool LitHasTarget(const CLitVornic& core, const CLitLink& link) {
 bool CLitLinkManager::Step(const QString& reference) {
     const bool forward = reference == u"ref:next" || reference == u"ref:last";
     const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
-    // Another click while a step is played asks for the one after it.
-    if (keyframer && keyframer->IsRunning() && reference == u"ref:next")
-        keyframer->SetTimePos(float(keyframer->GetNextMarkerTime()), this, true);
+    // Another click while a step is played asks for the one after it, if there is one.
+    if (keyframer && reference == u"ref:next")
+        if (const std::int32_t target = keyframer->GetPlaybackTarget();
+            float(target) > keyframer->GetTime() && target < keyframer->GetLastMarkerTime())
+            keyframer->SetTimePos(float(target), this, true);
     const CLitMarker* const marker =
         keyframer ? keyframer->FindMarkerByReference(reference) : nullptr;
     const bool isViewShown = !m_pVornic->IsAnimationMode() || m_pVornic->IsViewInAnimation();

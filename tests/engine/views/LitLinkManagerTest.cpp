@@ -129,11 +129,21 @@ TEST_F(LitLinkManagerTest, StepsThroughMarkersFromTheOnlyView) {
 
 TEST_F(LitLinkManagerTest, QuickClicksAreAStepEach) {
     Animate(*MakePart(MakeGeode({MakeLitTriangle()})));
-    Follow("marker://M0");
-    GetLinks().Activate(CLitLink(QStringLiteral("next://")));
-    ASSERT_TRUE(m_core->GetKeyframer()->IsRunning());
-    Follow("next://");
-    EXPECT_EQ(m_core->GetKeyframer()->GetTime(), 20.0f);
+    const struct {
+        const char* start;
+        const char* played;
+        int time;
+    } cases[] = {{"marker://M0", "next://", 20},
+                 // The last step is played to its end, and so is one of the whole animation.
+                 {"marker://M10", "next://", 20},
+                 {"marker://M0", "play://", 10}};
+    for (const auto& c : cases) {
+        Follow(c.start);
+        GetLinks().Activate(CLitLink(QString::fromLatin1(c.played)));
+        ASSERT_TRUE(m_core->GetKeyframer()->IsRunning());
+        Follow("next://");
+        EXPECT_EQ(m_core->GetKeyframer()->GetTime(), float(c.time)) << c.start << ' ' << c.played;
+    }
 }
 
 TEST_F(LitLinkManagerTest, StepsThroughViewsWhereThereAreNoMarkers) {
