@@ -30,8 +30,9 @@ struct BeginningNumber {
 };
 
 BeginningNumber ReadNumber(const QString& text, bool hasParts) {
+    // The part number 12E5-001 has no exponent.
     static const QRegularExpression s_whole(
-        QStringLiteral(R"(^\s*[-+]?(?:\d+(?:[.,]\d+)?|[.,]\d+)(?:[eE][-+]?\d+)?)"));
+        QStringLiteral(R"(^\s*[-+]?(?:\d+(?:[.,]\d+)?|[.,]\d+)(?:[eE][-+]?\d+(?!\S))?)"));
     static const QRegularExpression s_inParts(QStringLiteral(R"(^\s*\d+(?:\.\d+)*)"));
     const QString plain = hasParts ? text : WithoutThousands(text);
     const auto found = (hasParts ? s_inParts : s_whole).match(plain);

@@ -61,6 +61,8 @@ TEST(LitOperatorTest, texts_are_compared_without_case_unless_asked) {
         {"StringSup", text("950 kg"), text("1.000,5kg"), false},
         {"StringInfEqual", text("12,5 kg"), text("12.5"), true},
         {"StringInf", text("2024-05-31"), text("2024-11-01"), true},
+        {"StringInf", text("12E5-001"), text("13"), true},
+        {"StringSup", text("1.2e3 kg"), text("13"), true},
         {"StringInf", text("M20"), text("M3"), true},
         {"StringInf", text(""), text("3"), false},
         {"StringSupEqual", item("3.10"), item("3.9"), true},
