@@ -94,14 +94,17 @@ void CLitActorAxis::SetLength(float halfLength) {
 }
 
 void CLitActorAxis::SetParent(CLitAssyGroup* parent) {
-    if (!parent && GetParent() && GetDrawAxis())
-        m_formerLengths[GetParent()] = GetDrawAxis()->m_fHalfLength;
-    CLitPub::SetParent(parent);
     static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Axis.Lenght");
-    // A length that the document holds is stored as it is now.
-    const auto resize = [this](float halfLength) {
-        SetLength(halfLength);
-        if (HasNeutralProperty(s_nId)) AddNeutralProperty(s_nId);
+    const bool isStored = HasNeutralProperty(s_nId);
+    if (!parent && GetParent() && GetDrawAxis())
+        m_formerLengths[GetParent()] = {GetDrawAxis()->m_fHalfLength, isStored};
+    CLitPub::SetParent(parent);
+    const auto resize = [this](const Length& length) {
+        SetLength(length.m_fHalf);
+        if (length.m_bIsStored)
+            AddNeutralProperty(s_nId);
+        else if (GetNeutralSet())
+            GetNeutralSet()->RemoveProperty(s_nId);
     };
     const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
     const auto former = m_formerLengths.find(parent);
@@ -118,9 +121,9 @@ void CLitActorAxis::SetParent(CLitAssyGroup* parent) {
     const float scale =
         m_formerLengths.empty() ? 1 : FrameToLocal(GetWorldFrame()).GetZAxis().length();
     if (room.isEmpty() || !(scale > 0)) return;
-    // When the document is opened, it is fitted before it has its place.
-    if (scale != 1) AddNeutralProperty(s_nId);
-    resize(room.GetDiagonal() / 2 / scale);
+    // When the document is opened, it is fitted before it has its place. Turns leave a scale of
+    // nearly 1.
+    resize({room.GetDiagonal() / 2 / scale, isStored || !qFuzzyCompare(scale, 1.0f)});
 }
 
 std::optional<sglVec3f> CLitActorAxis::FindPointOnRay(const CLitAxis& ray, const CLitViewport&,

@@ -54,6 +54,11 @@ public:
     void GetModifiers(CLitModifierList& list, bool all) override;
 
 private:
+    struct Length {
+        float m_fHalf;
+        /// The document holds it: the axis fits itself no more.
+        bool m_bIsStored;
+    };
     /// Under the parents that it has left.
-    std::map<const CLitAssyGroup*, float> m_formerLengths;
+    std::map<const CLitAssyGroup*, Length> m_formerLengths;
 };

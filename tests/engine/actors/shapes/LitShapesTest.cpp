@@ -341,14 +341,30 @@ TEST_F(LitShapesTest, AnAxisMovedToAnotherPartFitsThatInWhateverUnit) {
     for (const auto& [parent, fitting] :
          {std::pair(part, diagonal), std::pair(other, 1000 * diagonal)}) {
         const float former = getLength();
+        const bool wasStored = axis->HasNeutralProperty(IdOf(u"Axis.Lenght"));
         const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
         move->SetParent(axis.get(), parent.get());
         GetHistory().PushCommand(move);
         EXPECT_FLOAT_EQ(getLength(), fitting);
         GetHistory().Undo();
         EXPECT_FLOAT_EQ(getLength(), former);
+        EXPECT_EQ(axis->HasNeutralProperty(IdOf(u"Axis.Lenght")), wasStored);
         GetHistory().Redo();
         EXPECT_FLOAT_EQ(getLength(), fitting);
+    }
+}
+
+TEST_F(LitShapesTest, AnAxisMovedToATurnedPartGoesOnFittingItself) {
+    const auto axis = AddMark<CLitActorAxis, CLitDrawAxis>({}, nullptr, AddPart(0).get());
+    for (const float angle : {0.2f, 0.3f, 0.4f}) {
+        const auto turned = AddPart(0);
+        turned->SetLocalFrame(CLitFrame({}, {std::cos(angle), 0, -std::sin(angle)}, {0, 1, 0}));
+        const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+        move->SetParent(axis.get(), turned.get());
+        GetHistory().PushCommand(move);
+        EXPECT_EQ(axis->GetParent(), turned.get());
+        EXPECT_FALSE(axis->HasNeutralProperty(IdOf(u"Axis.Lenght"))) << angle;
+        GetHistory().Undo();
     }
 }
 
