@@ -1,14 +1,17 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/measurements/distances/LitQuotationProjected.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitBranches.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
@@ -62,9 +65,21 @@ sglMatrixf RotationAboutLine(const sglVec3f& origin, const sglVec3f& direction, 
            sglMatrixf::translation(-origin);
 }
 
+/// Measured boxes have no place but their corners, and labels stand where their anchors are. Only
+/// chains of dimensions have a plane of their own.
+bool CanBeMoved(const CLitKAssyGroup& object) {
+    static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    const auto* const label = dynamic_cast<const CLitText*>(&object);
+    const bool isHeld = label && label->FindAnchor(LIT_ANCHOR_TARGET) &&
+                        !dynamic_cast<const CLitQuotationProjected*>(label);
+    return !isHeld && object.GetPropertyById(s_nPlace);
+}
+
 /// What lies in a moved group goes with it.
 Groups GetMovedGroups(const CLitSelection& objects) {
-    return KeepTopLevel(MembersOf<CLitKAssyGroup>(objects));
+    Groups groups = MembersOf<CLitKAssyGroup>(objects);
+    std::erase_if(groups, [](const CLitKAssyGroup* object) { return !CanBeMoved(*object); });
+    return KeepTopLevel(groups);
 }
 
 /// What tells where the first named object stands: for a part from CAD that is named with its solid
@@ -84,10 +99,9 @@ using TransformSetter = void (CLitCmdTransform::*)(const Groups&, const sglMatri
 
 bool Transform(CLitVornic* core, const CLitSelection& objects, TransformSetter setter,
                const sglMatrixf& matrix, unsigned flag) {
-    if (!core || objects.IsEmpty()) return false;
-    PublishMoves(*core);
     const Groups groups = GetMovedGroups(objects);
-    if (groups.empty()) return true;
+    if (!core || groups.empty()) return false;
+    PublishMoves(*core);
     const auto command = LitMake<CLitCmdTransform>(core);
     (*command.*setter)(groups, matrix, {.m_nFlag = flag});
     PushChange(*core, command);
@@ -95,10 +109,11 @@ bool Transform(CLitVornic* core, const CLitSelection& objects, TransformSetter s
 }
 
 bool TransformInParent(CLitVornic* core, const CLitSelection& objects, const sglMatrixf& matrix) {
-    if (!core) return false;
+    const Groups groups = GetMovedGroups(objects);
+    if (!core || groups.empty()) return core && objects.IsEmpty();
     PublishMoves(*core);
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-    for (CLitKAssyGroup* const group : GetMovedGroups(objects)) {
+    for (CLitKAssyGroup* const group : groups) {
         CLitLocation location = group->GetLocalLocation();
         location.ApplyMatrix(matrix);
         command->GetMap().SetProperty(group, MakeLocationValue(location));

@@ -179,6 +179,25 @@ TEST_F(ScriptedTree, parts_turn_and_move_in_three_systems) {
     EXPECT_FALSE(Call("TranslateInWCS", "", 1, 2, 3).toBool());
 }
 
+TEST_F(ScriptedTree, what_cannot_be_moved_says_so) {
+    const QString box = Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString();
+    const auto steps = CountSteps();
+    const auto move = [this](const char* method, const QString& objects) {
+        return (QByteArray(method).startsWith("Rotate")
+                    ? Call(method, objects, 0, 0, 0, 0, 0, 1, QUARTER)
+                    : Call(method, objects, 1, 0, 0))
+            .toBool();
+    };
+    for (const char* const method : {"TranslateInWCS", "TranslateInParent", "TranslateInLCS",
+                                     "RotateInWCS", "RotateInParent", "RotateInLCS"}) {
+        EXPECT_FALSE(move(method, box)) << method;
+        EXPECT_EQ(CountSteps(), steps) << method;
+    }
+    EXPECT_TRUE(move("TranslateInWCS", Named("P4#")));
+    EXPECT_TRUE(Call("TranslateInWCS", Named("P4#"), 0, 0, 0).toBool());
+    EXPECT_EQ(CountSteps(), steps + 2);
+}
+
 TEST_F(ScriptedTree, a_mirrored_part_turns_and_moves_in_its_own_axes) {
     const QString axes = R"(<Origin X="0" Y="0" Z="0"/><VX X="-1" Y="0" Z="0"/>
                             <VY X="0" Y="1" Z="0"/><VZ X="0" Y="0" Z="1"/>)";
