@@ -32,7 +32,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <tuple>
 
 namespace {
 
@@ -68,13 +67,13 @@ std::int32_t FindBeginning(const CLitModifiable& top, const std::vector<CLitTrac
     bool losesKeys = false;
     for (const CLitTrack* const track : tracks) {
         const CLitKeyMap::Keys& keys = track->GetKeyMap()->GetKeys();
+        const auto& [first, key] = *keys.begin();
         // The other values don't change with time.
-        if (!keys.begin()->second->GetValue()->IsAnimatable()) continue;
+        if (!key->GetValue()->IsAnimatable()) continue;
+        earliest = std::min(earliest, first);
+        if (first == inserted) isMoved = false;
         // Those at frame 0 stay there.
         const auto next = keys.upper_bound(0);
-        const bool isThere = keys.contains(inserted);
-        earliest = std::min(earliest, isThere ? next->first : keys.begin()->first);
-        if (isThere) isMoved = false;
         if (next != keys.end() && next->first < inserted - present) losesKeys = true;
     }
     const bool isKnown = earliest != std::numeric_limits<std::int32_t>::max();
@@ -99,10 +98,6 @@ void BeginAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
     for (CLitAssyNode* const node : nodes)
         if (node != &top && node->HasNeutralProperty(GetFirstFrameId()))
             SetFirstFrame(*node, GetFirstFrame(*node) + offset);
-    std::vector<std::tuple<CLitModifiable*, std::int32_t, LitRef<CLitProperty>>> atStart;
-    for (const CLitTrack* const track : tracks)
-        if (CLitProperty* const value = offset > 0 ? track->GetKeyMap()->GetValueAt(0) : nullptr)
-            atStart.emplace_back(track->GetOwner(), track->GetPropertyId(), value);
     // The objects rest until then. Where the animation comes forward, frame 0 has the values that
     // earlier keys have led to.
     const std::int32_t first = std::max(-offset, 0);
@@ -116,12 +111,6 @@ void BeginAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
     const auto command = LitMake<CLitCmdChangeKeys>(&keyframer);
     command->ShiftTracks(tracks, offset);
     command->Apply();
-    // What they had at frame 0 they have until then.
-    for (const auto& [owner, id, value] : atStart) {
-        CLitKeyMap& keys = *owner->GetTrack(id)->GetKeyMap();
-        keys.AddKeyValue(0, LitClone(*value));
-        if (beginning > 0) keys.RemoveKey(offset);
-    }
 }
 
 /// From which file a product came is such a value, too.

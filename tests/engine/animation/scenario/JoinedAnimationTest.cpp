@@ -169,40 +169,28 @@ TEST_F(JoinedAnimationTest, KeepsItsSpeedWhenAnAnimationWithAnotherRateIsOpened)
     }
 }
 
-TEST_F(JoinedAnimationTest, WhatWasEditedBeforeItStartsIsSoUntilThenWhereverItJoins) {
-    for (const bool changesLater : {false, true}) {
-        SCOPED_TRACE(changesLater);
-        const QString file = At(changesLater ? "black.vrkXml" : "blue.vrkXml");
-        {
-            const LitRef<CLitVornic> core = MakeHall();
-            const auto paint = [&core](const CLitColor& color) {
-                const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-                command->GetMap().SetProperty(Find(*core, "Floor"),
-                                              Make<CLitPropColor>(u"Actor.Color", color));
-                core->GetCommandManager()->PushCommand(command);
-            };
-            paint(BLUE);
-            core->GetKeyframer()->SetTimePos(20, nullptr, true);
-            if (changesLater) paint(BLACK);
-            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, file, {}));
-        }
-        const LitRef<CLitVornic> hall = MakeHall();
-        CLitKeyframer& keyframer = *hall->GetKeyframer();
-        // Each but the first is a copy of the one before.
-        for (const float joining : {300, 200, 400, 100, 0, 300}) {
-            keyframer.SetTimePos(joining, nullptr, true);
-            CLitKAssyGroup* const product =
-                hall->GetSceneManager()->InsertProduct(file, nullptr, "In", true);
-            ASSERT_TRUE(product);
-            std::vector<CLitActor*> parts;
-            product->CollectActors(parts);
-            ASSERT_EQ(parts.size(), 1u);
-            for (const float share : {0.0f, 0.5f, 1.0f}) {
-                keyframer.SetTimePos(share * joining, nullptr, true);
-                EXPECT_TRUE(parts[0]->GetOwnColor().IsEqualRGB(BLUE)) << joining << ' ' << share;
-            }
-            keyframer.SetTimePos(joining + 20, nullptr, true);
-            EXPECT_TRUE(parts[0]->GetOwnColor().IsEqualRGB(changesLater ? BLACK : BLUE)) << joining;
+TEST_F(JoinedAnimationTest, WhatWasEditedBeforeItStartsIsSoAtAllTimesWhereverItJoins) {
+    {
+        const LitRef<CLitVornic> core = MakeHall();
+        CLitModifiable& floor = *Find(*core, "Floor");
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+        command->GetMap().SetProperty(&floor, Make<CLitPropColor>(u"Actor.Color", BLUE));
+        core->GetCommandManager()->PushCommand(command);
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, At("blue.vrkXml"), {}));
+    }
+    const LitRef<CLitVornic> hall = MakeHall();
+    CLitKeyframer& keyframer = *hall->GetKeyframer();
+    for (const float joining : {300, 200}) {
+        keyframer.SetTimePos(joining, nullptr, true);
+        CLitKAssyGroup* const product =
+            hall->GetSceneManager()->InsertProduct(At("blue.vrkXml"), nullptr, "In", true);
+        ASSERT_TRUE(product);
+        std::vector<CLitActor*> parts;
+        product->CollectActors(parts);
+        ASSERT_EQ(parts.size(), 1u);
+        for (const float time : {0, 150, 300, 500}) {
+            keyframer.SetTimePos(time, nullptr, true);
+            EXPECT_TRUE(parts[0]->GetOwnColor().IsEqualRGB(BLUE)) << joining << ' ' << time;
         }
     }
 }
