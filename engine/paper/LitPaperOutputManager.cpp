@@ -182,7 +182,6 @@ void CLitPaperOutputManager::PublishPaperSize() const {
 }
 
 bool CLitPaperOutputManager::UpdatePaperFormat() {
-    MeasureTakenAspect();
     return m_pVornic && IsUsablePaper(GetPaperSize());
 }
 
@@ -215,16 +214,9 @@ void CLitPaperOutputManager::FollowPanels(const std::vector<CLitActor*>& actors)
     };
     if (GetPaperFormatId() != CLitPaperServer::VIEWPORT || std::ranges::none_of(actors, isPanel))
         return;
-    const CLitViewportManager* const manager = m_pVornic->GetViewportManager();
-    if (!manager) return;
     const QSizeF former = GetPaperSize();
-    for (const LitForwardRef<CLitViewport>& viewport : manager->GetViewports())
-        viewport->NoteRoom();
     MeasureTakenAspect();
-    if (GetPaperSize() == former) return;
-    for (const LitForwardRef<CLitViewport>& viewport : manager->GetViewports())
-        viewport->FitRoom();
-    RefreshAll();
+    if (GetPaperSize() != former) RefreshAll();
 }
 
 void CLitPaperOutputManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
@@ -235,11 +227,6 @@ void CLitPaperOutputManager::OnActorsAdded(CLitObject*, const std::vector<CLitAc
 
 void CLitPaperOutputManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
                                              const std::set<CLitKAssyGroup*>&) {
-    FollowPanels(actors);
-}
-
-void CLitPaperOutputManager::OnVisibilityChanged(CLitObject*,
-                                                 const std::vector<CLitActor*>& actors) {
     FollowPanels(actors);
 }
 

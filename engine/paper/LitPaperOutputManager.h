@@ -4,7 +4,6 @@
 #include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/paper/LitIObsPaperOutputManager.h"
 #include "engine/settings/document/LitPaperProperties.h"
-#include "engine/viewport/LitIObsViewportManager.h"
 #include "engine/viewport/LitIPaper.h"
 #include "Fennix/object/LitDispatcher.h"
 #include "Fennix/object/LitManager.h"
@@ -20,7 +19,6 @@ class CLitPaperOutputManager : public CLitDispatcher<CLitIObsPaperOutputManager>
                                public CLitPaperProperties,
                                public CLitVornicHandler,
                                public CLitIObsSceneManager,
-                               public CLitIObsViewportManager,
                                public CLitIPaper {
 public:
     /// With the paper of new documents.
@@ -106,13 +104,12 @@ public:
     float PaperLengthToScreen(float length, const CLitViewport& viewport) const override;
     bool IsPaperPublished() const override { return false; }
 
-    /// These have come or gone, or were shown or hidden: the sheet may need more room, or less.
+    /// These have come or gone: the sheet may need more room, or less.
     void FollowPanels(const std::vector<CLitActor*>& actors);
 
     void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
     void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
                          const std::set<CLitKAssyGroup*>& groups) override;
-    void OnVisibilityChanged(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
 
 private:
     /// Pixels in a millimetre; 1 where there is nothing to convert for.

@@ -1,7 +1,6 @@
 #include "engine/viewport/LitTextRoom.h"
 
 #include "engine/document/core/LitVornic.h"
-#include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitICallouts.h"
 #include "engine/viewport/LitIPaper.h"
@@ -46,17 +45,15 @@ bool HasRoom(const CLitViewport& viewport, const QRectF& area) {
            area.height() <= viewport.GetSize().height();
 }
 
-/// In pixels. Empty when some of it lies behind the eye. The boxes of the parts stick out less than
-/// the one around them all.
+/// In pixels. Empty when some of it lies behind the eye.
 QRectF GetModel(const CLitViewport& viewport) {
     const CLitCamera* const camera = viewport.GetCamera();
-    if (!camera) return {};
+    const CLitBBox box = viewport.GetManager()->ComputeSceneBox();
+    if (!camera || box.isEmpty()) return {};
     const sglWindow& window = camera->GetFrustum();
     const QSizeF size = viewport.GetSize();
     std::vector<sglVec3f> corners;
-    for (const CLitBBox& box :
-         viewport.GetManager()->GetActorBoxes().GetEach(LitActorBoxes::LIT_SCENE))
-        box.GetCorners(corners);
+    box.GetCorners(corners);
     QPolygonF pixels;
     for (const sglVec3f& corner : corners) {
         const sglVec3f point = camera->GetFrame().PointToLocal(corner);
@@ -121,7 +118,7 @@ void LitTextRoom::Update(const CLitViewport& viewport, const Judge& judge) {
     const double scale = sheet.width() / viewport.GetPaper()->GetPaperSize().width();
     const QRectF window({}, viewport.GetSize());
     std::vector<LitSeenText> texts = callouts->FindFreeTexts(viewport);
-    const QRectF model = GetModel(viewport);
+    const QRectF model = texts.empty() ? QRectF() : GetModel(viewport);
     if (!model.isEmpty()) texts.push_back({nullptr, model, model});
     for (const LitSeenText& text : texts) {
         const bool isWhole = window.adjusted(-1, -1, 1, 1).contains(text.m_box);

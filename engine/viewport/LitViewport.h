@@ -313,11 +313,6 @@ public:
     /// In parts of the viewport's width and height.
     std::array<float, 2> GetPanFraction() const;
     /// @}
-    /// Before and after the window or its sheet gets another shape: what was whole stays so
-    /// @{
-    void NoteRoom() { m_room.Note(*this); }
-    void FitRoom() { m_room.m_shown = m_room.Fit(*this); }
-    /// @}
     /// Until the window gets another size.
     void SetRoom(const LitSheetPart& room);
     LitWindowRoom GetRoom() const;

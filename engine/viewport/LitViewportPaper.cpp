@@ -33,14 +33,13 @@ void CLitViewport::OnSize(int width, int height) {
     if (width <= 0 || height <= 0 || !m_renderContext) return;
     const QSize size(width, height);
     if (size == GetSize()) return;
-    NoteRoom();
+    m_room.Note(*this);
     m_renderContext->Resize(size);
-    CLitIPaper* const paper = GetPaper();
-    if (paper) paper->UpdatePaperFormat();
-    FitRoom();
+    m_room.m_shown = m_room.Fit(*this);
     if (m_navigator) m_navigator->OnViewportSize(width, height);
     // What the pointer was over lies somewhere else now.
     OnMouseLeave();
+    CLitIPaper* const paper = GetPaper();
     if (paper) paper->UpdateForViewport(*this);
     if (m_pManager) m_pManager->NotifyViewportZoomChanged(this);
     if (paper) paper->UpdateWidgets();

@@ -46,7 +46,6 @@ constexpr Observation OBSERVATIONS[] = {
     {PLACE<CLitQueryManager>, PLACE<CLitViewportManager>},
     {PLACE<CLitViewportManager>, PLACE<CLitKBOMManager>},
     {PLACE<CLitViewportManager>, PLACE<CLitSceneManager>},
-    {PLACE<CLitViewportManager>, PLACE<CLitPaperOutputManager>},
     {PLACE<CLitSceneManager>, PLACE<CLitViewportManager>},
     {PLACE<CLitSceneManager>, PLACE<CLitKSelectionManager>},
     {PLACE<CLitSceneManager>, PLACE<CLitLinkManager>},

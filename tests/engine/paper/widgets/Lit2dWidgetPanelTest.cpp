@@ -1125,44 +1125,8 @@ TEST_F(WidgetPanel, AClosedImageAreaTakesNoRoomOnASheetThatFollowsTheWindow) {
     Look();
     Click(area->GetAreaDrawable()->GetCloseButton(*m_viewport, false).center().toPoint());
     EXPECT_FALSE(area->IsVisible());
-    EXPECT_TRUE(IsNear(paper.GetPaperExtent(*m_viewport), {{0, 0}, QSizeF(size)}));
-}
-
-TEST_F(WidgetPanel, TheModelStaysWholeInANarrowWindowAlsoWhenThePhotoBesideItGoes) {
-    CLitPreferences::GetInstance().SetShowPaper(false);
-    CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
-    paper.SetFormatById(CLitPaperServer::VIEWPORT);
     paper.RefreshAll();
-    const sglVec3f left{-1, 0, 0}, right{1, 0, 0};
-    for (const sglVec3f& place : {left, right})
-        AddMesh("Plate", place.x, place.y);
-    const auto photo = AddPanel({450, 100, 140, 100});
-    Look();
-    const auto resize = [this](const QSize& size) {
-        m_window.resize(size);
-        return waitFor([&] { return m_viewport->GetSize() == size; });
-    };
-    const QSize narrow(300, 400);
-    const auto isWhole = [&] {
-        const QRectF window({}, narrow);
-        return window.contains(Project(left)) && window.contains(Project(right));
-    };
-    ASSERT_TRUE(resize(narrow));
-    Look();
-    const QPointF former = Project(left);
-    EXPECT_TRUE(isWhole());
-    const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
-    removal->RemoveActor(photo.get());
-    GetHistory().PushCommand(removal);
-    EXPECT_TRUE(isWhole());
-    GetHistory().Undo();
-    EXPECT_LT((Project(left) - former).manhattanLength(), 1);
-    GetHistory().Redo();
-
-    ASSERT_TRUE(resize(SIZE));
-    Look();
-    ASSERT_TRUE(resize(narrow));
-    EXPECT_TRUE(isWhole());
+    EXPECT_TRUE(IsNear(paper.GetPaperExtent(*m_viewport), {{0, 0}, QSizeF(size)}));
 }
 
 TEST_F(WidgetPanel, WhatIsMovedLaterInTheAnimationIsSeenInANarrowerWindowAtEachTime) {
