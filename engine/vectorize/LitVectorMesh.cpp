@@ -105,13 +105,11 @@ void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale,
     constexpr float MOST_DASHES = 10000;
     const std::vector<float>& dashes = batch.m_state.m_dashes;
     const float period = std::reduce(dashes.begin(), dashes.end()) * pixelScale;
-    std::vector<int> strips = batch.m_strips;
-    if (strips.empty()) strips.assign(batch.m_vertices.size() / 2, 2);
     const ScreenPlane screen;
     const sglVec2f& pixel = screen.GetPixel();
     const CLitVectorMesh::Vertex* vertex = batch.m_vertices.data();
     glBegin(GL_QUADS);
-    for (const int count : strips) {
+    for (const int count : batch.m_strips) {
         // Every other one is drawn.
         std::size_t dash = 0;
         float rest = dashes.empty() ? 0 : dashes[0] * pixelScale;
@@ -234,7 +232,7 @@ void CLitVectorMesh::Draw(float pixelScale, float alpha) const {
             if (wanted > 2 && alpha == 1) RoundCorners(batch.m_corners, wanted);
             if (wanted > width)
                 DrawBars(batch, wanted, pixelScale, alpha);
-            else if (batch.m_strips.empty())
+            else if (batch.m_state.m_dashes.empty())
                 glDrawArrays(GL_LINES, first, count);
             else
                 DrawDashedBatch(batch, first, pixelScale);
@@ -343,12 +341,13 @@ void CLitVectorMeshBuilder::AddContours(const CLitVectorMesh::State& state,
         if (!dashed && state.m_fWidth > 0 && color.m_nAlpha == 255)
             AppendCorners(batch.m_corners, line, color, roundEnds);
         if (line.size() < 2) continue;
-        if (dashed) batch.m_strips.push_back(int(line.size()));
+        const std::size_t first = batch.m_vertices.size();
         for (std::size_t i = 0; i < line.size(); ++i) {
             const bool joinsSegments = !dashed && i > 0 && i + 1 < line.size();
             batch.m_vertices.insert(batch.m_vertices.end(), joinsSegments ? 2 : 1,
                                     MakeMeshVertex(line[i], color));
         }
+        batch.m_strips.push_back(int(batch.m_vertices.size() - first));
     }
 }
 

@@ -85,7 +85,7 @@ public:
         std::vector<Vertex> m_vertices = {};
         /// In the order of their vertices.
         std::vector<Gradient> m_gradients = {};
-        /// Vertex counts of dashed lines.
+        /// Vertex counts of the single lines.
         std::vector<int> m_strips = {};
         std::vector<Corner> m_corners = {};
         std::vector<Text> m_texts = {};

@@ -45,7 +45,7 @@ void PaintTriangles(QPainter& painter, const CLitVectorMesh::Batch& batch) {
 
 void PaintStrokes(QPainter& painter, const CLitVectorMesh::Batch& batch, float leastWidth) {
     const float width = std::max(batch.m_state.m_fWidth, leastWidth);
-    QPen pen(Qt::black, width, Qt::SolidLine, Qt::FlatCap);
+    QPen pen(Qt::black, width, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin);
     const std::vector<float>& dashes = batch.m_state.m_dashes;
     if (std::reduce(dashes.begin(), dashes.end()) > 0) {
         QList<qreal> pattern;
@@ -53,21 +53,21 @@ void PaintStrokes(QPainter& painter, const CLitVectorMesh::Batch& batch, float l
             pattern << length / width;
         pen.setDashPattern(pattern);
     }
-    std::vector<int> strips = batch.m_strips;
-    if (dashes.empty()) strips.assign(batch.m_vertices.size() / 2, 2);
     const CLitVectorMesh::Vertex* first = batch.m_vertices.data();
-    for (const int count : strips) {
-        QPolygonF line;
-        for (int i = 0; i < count; ++i)
-            line << ToPaintPoint(first[i]);
+    painter.setBrush(Qt::NoBrush);
+    for (const int count : batch.m_strips) {
+        // Each as a whole: the pieces of a see-through one would show where they overlap.
+        QPainterPath line(ToPaintPoint(*first));
+        for (int i = 1; i < count; ++i)
+            line.lineTo(ToPaintPoint(first[i]));
         pen.setColor(ToPaintColor(*first));
         painter.setPen(pen);
-        painter.drawPolyline(line);
+        painter.drawPath(line);
         first += count;
     }
     painter.setPen(Qt::NoPen);
     for (const auto& [vertex, gap] : batch.m_corners) {
-        if (gap * width < leastWidth / 2) continue;
+        if (gap < 1) continue; // no end
         painter.setBrush(ToPaintColor(vertex));
         painter.drawEllipse(ToPaintPoint(vertex), width / 2, width / 2);
     }

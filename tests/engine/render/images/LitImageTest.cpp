@@ -8,6 +8,7 @@
 
 #include <QFile>
 #include <QImage>
+#include <QLineF>
 #include <QTemporaryDir>
 
 #include <GL/gl.h>
@@ -193,6 +194,28 @@ TEST_F(LitImageTest, GradientsOfDrawingsAreAsFaintAsTheirStopsAndShapesSay) {
         EXPECT_NEAR(seen.pixelColor(9, middle).alpha(), left, 2) << stops;
         EXPECT_NEAR(seen.pixelColor(seen.width() - 9, middle).alpha(), right, 2) << stops;
     }
+}
+
+TEST_F(LitImageTest, SeeThroughOutlinesOfDrawingsAreEvenlyFaint) {
+    const QString drawing = m_folder.filePath("drawing.svg");
+    QFile svg(drawing);
+    ASSERT_TRUE(svg.open(QFile::WriteOnly));
+    svg.write("<svg width='90' height='90' fill='none' stroke='red' stroke-width='12'>"
+              "<circle cx='45' cy='45' r='36' opacity='.5'/>"
+              "<rect x='30' y='30' width='30' height='30' stroke-opacity='.5'/></svg>");
+    svg.close();
+    CLitImage image;
+    ASSERT_TRUE(image.LoadFile(drawing, false));
+    const QImage seen = image.ToBitmap();
+    const double scale = seen.width() / 90.0;
+    for (int degrees = 0; degrees < 360; ++degrees)
+        for (const double radius : {31.0, 36.0, 41.0}) {
+            const QPointF place = QLineF::fromPolar(radius, degrees).p2() + QPointF(45, 45);
+            ASSERT_NEAR(seen.pixelColor((place * scale).toPoint()).alpha(), 127, 3)
+                << radius << " " << degrees;
+        }
+    for (const QPointF& corner : {QPointF(30, 30), QPointF(33, 33), QPointF(27, 27)})
+        EXPECT_NEAR(seen.pixelColor((corner * scale).toPoint()).alpha(), 127, 3) << corner.x();
 }
 
 TEST_F(LitImageTest, SaysWhatIsWrongWithAFile) {
