@@ -203,19 +203,22 @@ QString RemoveComments(const QString& styleSheet) {
     return rest;
 }
 
-/// Whether the rules in a block count that begins like "@media print": not those for dark screens,
-/// forced colours or more contrast.
+/// Whether the rules in a block count that begins like "@media print": not those for dark, small or
+/// upright screens, those without colours or mouse, or for users who want less or more than others.
 bool IsForBrightScreen(const QString& head) {
     static const QRegularExpression always(
         QStringLiteral(R"(^@(?:layer\b|supports\b(?! ?not\b)))"));
-    static const QRegularExpression bright(
-        QStringLiteral(R"(^(?:only )?(?:all\b|screen\b|\()(?!.*: ?(?:dark|active|more)\b))"));
+    static const QRegularExpression screen(QStringLiteral(R"(^(?:only )?(?:all\b|screen\b|\())"));
+    static const QRegularExpression special(
+        QStringLiteral(R"(\( ?(?:max-|monochrome\b)|(?:width|height) ?<|hover ?: ?none\b|)"
+                       R"(: ?(?:dark|active|more|less|high|reduce|portrait|coarse)\b)"));
     const QString block = head.simplified().toLower();
     if (!block.startsWith(u"@media")) return block.contains(always);
     return std::ranges::any_of(block.sliced(6).split(u','), [](const QString& query) {
-        const QString asked = query.trimmed();
+        QString asked = query.trimmed();
         const bool isNot = asked.startsWith(u"not ");
-        return asked.sliced(isNot ? 4 : 0).contains(bright) != isNot;
+        if (isNot) asked.remove(0, 4);
+        return (asked.contains(screen) && !asked.contains(special)) != isNot;
     });
 }
 

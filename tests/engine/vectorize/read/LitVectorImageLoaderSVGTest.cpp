@@ -256,7 +256,7 @@ TEST(SvgReader, RulesForElementsInsideOthersCountByHowMuchTheyAskFor) {
             << rules;
 }
 
-TEST(SvgReader, RulesForPrintingOrDarkScreensDontCount) {
+TEST(SvgReader, RulesForPrintingOrSpecialScreensDontCount) {
     const std::pair<const char*, const char*> cases[] = {
         {"@media (prefers-color-scheme: dark){.b, .a{fill:red} .a{fill:red} .a{fill:red}}",
          "000000ff"},
@@ -270,6 +270,11 @@ TEST(SvgReader, RulesForPrintingOrDarkScreensDontCount) {
         {"@layer x{@supports (fill:red){.a{fill:lime}} .b{fill:red}}", "00ff00ff"},
         {".a{fill:lime} @media print{@media screen{.a{fill:red}} .a{fill:red}}", "00ff00ff"},
         {".a{fill:lime} @media screen and (prefers-color-scheme: dark){.a{fill:red}}", "00ff00ff"},
+        {"@media (max-width:200px){.a{fill:red}} @media (width &lt;= 9em){.a{fill:red}}",
+         "000000ff"},
+        {"@media screen and (orientation:portrait), (monochrome){.a{fill:red}}", "000000ff"},
+        {"@media (hover: none) and (pointer: coarse){.a{fill:red}}", "000000ff"},
+        {"@media not all and (max-width:200px){.a{fill:lime}}", "00ff00ff"},
         {".a{fill:lime} @unknown x{.a{fill:red}}", "00ff00ff"}};
     for (const auto& [rules, wanted] : cases)
         EXPECT_EQ(PaintRecorder(
