@@ -509,12 +509,14 @@ void CLitSvgStyles::AddPaint(const QString& id, const Gradient& paint) {
 
 std::optional<CLitColor> CLitSvgStyles::FindGradient(const QString& id) const {
     auto found = m_gradients.find(id);
+    if (found == m_gradients.end()) return {};
     // They may refer to each other in a circle.
     for (std::size_t step = 0; step < m_gradients.size() && found != m_gradients.end(); ++step) {
         if (found->second.m_color) return found->second.m_color;
         found = m_gradients.find(found->second.m_reference);
     }
-    return {};
+    // Without stops, nothing is seen.
+    return CLitColor(0, 0, 0, 0);
 }
 
 QGradientStops CLitSvgStyles::ReadStops(const std::vector<QXmlStreamAttributes>& stops) const {

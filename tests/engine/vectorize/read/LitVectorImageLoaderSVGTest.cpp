@@ -304,8 +304,8 @@ TEST(SvgReader, DefinitionsMayStandAtTheEnd) {
         <g id='nut'><rect fill='blue'/><use href='#hole'/><use href='#nut'/></g>
         <rect id='hole' fill='white'/></defs>)");
     EXPECT_EQ(PaintRecorder(*drawing).m_paints,
-              QStringList({"00ff00ff", "00ff00ff", "000000ff", "ff0000ff", "008080ff", "0000ffff",
-                           "ffffffff"}));
+              QStringList({"00ff00ff", "00ff00ff", "ff0000ff", "008080ff", "0000ffff", "ffffffff"}))
+        << "nothing is seen of a gradient without stops";
 }
 
 TEST(SvgReader, EntitiesAndStyleSheetsBesideTheFileCount) {
