@@ -84,6 +84,23 @@ constexpr char CLIPBOARD_PRODUCT[] = "Product";
 constexpr char CLIPBOARD_SHEET[] = "Sheet";
 constexpr char FILE_IDENT[] = "FileIdent";
 
+/// The highest one that the actor has at any time of the animation.
+std::uint8_t GetHighestOpacity(const CLitActor& actor) {
+    std::uint8_t opacity = actor.GetAlpha();
+    const CLitTrack* const track =
+        actor.GetTrack(CLitPropIDServer::Instance().GetID(u"Actor.Alpha"));
+    if (track && track->GetKeyMap())
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+            if (const auto* const value = dynamic_cast<const CLitPropUChar*>(key->GetValue()))
+                opacity = std::max(opacity, value->GetValue());
+    return opacity;
+}
+
+/// What the animation has only faded out isn't hidden.
+bool IsSeenAtAnyTime(const CLitActor& actor) {
+    return IsSeen(actor) || (actor.IsVisible() && GetHighestOpacity(actor) != 0);
+}
+
 LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
     const QScopedValueRollback geometry(CLitActor::s_bCloneAttachesGeometry, false);
     const QScopedValueRollback properties(CLitModifiable::s_bCopyProperties, false);
@@ -105,11 +122,7 @@ LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
         link->SetValue(actor.GetLink());
     // It comes without keys: what appears later in the animation is there at once.
     if (auto* const opacity = values->Find<CLitPropUChar>(u"Actor.Alpha"))
-        if (const CLitTrack* const track = actor.GetTrack(opacity->GetNameID());
-            track && track->GetKeyMap())
-            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-                if (const auto* const value = dynamic_cast<const CLitPropUChar*>(key->GetValue()))
-                    opacity->SetValue(std::max(opacity->GetValue(), value->GetValue()));
+        opacity->SetValue(GetHighestOpacity(actor));
     copy->SetNeutralSet(values);
     return copy;
 }
@@ -161,8 +174,17 @@ QString DescribeSheet(const CLitPaperOutputManager& paper) {
     return QStringLiteral("%1 x %2").arg(followsWindow ? 0 : size.width()).arg(size.height());
 }
 
-/// A copy of the actor would have the same values, in the same place. Places on different sheets
-/// can't be compared.
+/// At any time of the animation.
+bool HasKeyOf(const CLitActor& actor, const CLitProperty& value) {
+    const CLitTrack* const track = actor.GetTrack(value.GetNameID());
+    return track && track->GetKeyMap() &&
+           std::ranges::any_of(track->GetKeyMap()->GetKeys(), [&](const auto& entry) {
+               return LitIsSameValue(actor, value, entry.second->GetValue());
+           });
+}
+
+/// A copy of the actor, made now or at another step of the animation, would have the same values,
+/// in the same place. Places on different sheets can't be compared.
 bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy, bool isOfOtherSheet) {
     if (copy.name() != actor.GetClassName()) return false;
     const platform::XmlDocument document;
@@ -196,7 +218,8 @@ bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy, bool isOfOth
         const QString name = value->GetName();
         return isPassing(name) ||
                (isRenamed && (name == u"Actor.Name" || name == u"Actor.ToolTip")) ||
-               LitIsSamePlace(actor, *value, ownValues->FindProperty(value->GetNameID()));
+               LitIsSamePlace(actor, *value, ownValues->FindProperty(value->GetNameID())) ||
+               HasKeyOf(actor, *value);
     });
 }
 
@@ -522,10 +545,11 @@ void LitPastedObjects::LeaveOutKnown(std::vector<platform::XmlElement>& elements
             m_core.GetObjGlobalServer()->FindObject(GetSourceName(element)));
         if (!actor) return false;
         const LitActorList others =
-            IsSeen(*actor) ? LitActorList{actor}
-                           : m_core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
+            IsSeenAtAnyTime(*actor)
+                ? LitActorList{actor}
+                : m_core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
         return std::ranges::any_of(others, [&](CLitActor* other) {
-            return IsSeen(*other) && IsLikeCopy(*other, element, m_bOtherSheet);
+            return IsSeenAtAnyTime(*other) && IsLikeCopy(*other, element, m_bOtherSheet);
         });
     };
     // A panel that comes brings along what is drawn on it, and its labels.

@@ -1,5 +1,6 @@
 #include "engine/actors/pmi/LitActorCompositeKinds.h"
 #include "engine/actors/pmi/LitDrawText3DTexture.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/redlines/LitDrawRLCircle.h"
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
@@ -9,6 +10,7 @@
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/LitFitToSheet.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/services/LitClipboard.h"
@@ -216,6 +218,33 @@ TEST_F(LitClipboardObjectsTest, OfAnotherVersionOfTheDocumentOnlyWhatIsNewIsPast
     EXPECT_TRUE(GetSelections().GetSingleSelectedGroup()->IsVisible());
     copy({same.get()});
     EXPECT_FALSE(GetSelections().Paste());
+}
+
+TEST_F(LitClipboardObjectsTest, WhatAnotherVersionShowsAtALaterStepIsNotNew) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    m_core->GetKeyframer()->SetTimePos(60, nullptr, true);
+    const QString picture = WriteImage("photo.bmp", Qt::green, Qt::blue);
+    CLitActor* const photo = DropFile(*m_viewport, {200, 100}, picture, true);
+    ASSERT_TRUE(photo);
+    const auto note =
+        CLitTextMultiplePoints::CreatePastedLabel(m_viewport.get(), {200, 300}, "Grease", "Note");
+    AddAnnotationWithFade(*note);
+    m_core->GetKeyframer()->SetTimePos(100, nullptr, true);
+    Change<Real>(*photo, u"Widget.Left", 70.3f);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("sent.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    const LitRef<CLitVornic> other = m_core;
+    ShowDocument(path);
+    for (const LitRef<CLitActor>& actor : {LitRef<CLitActor>(photo), LitRef<CLitActor>(note)}) {
+        other->GetSelectionManager()->Select(actor.get());
+        ASSERT_TRUE(other->GetSelectionManager()->Copy());
+        for (const float time : {0.0f, 60.0f, 100.0f}) {
+            m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
+            EXPECT_FALSE(GetSelections().Paste()) << actor->GetClassName().toStdString() << time;
+        }
+    }
 }
 
 TEST_F(LitClipboardObjectsTest, OfAVersionWithAnotherSheetOnlyWhatIsNewIsPasted) {
