@@ -53,11 +53,15 @@ QString WithLineFeeds(QString text) {
 
 void CLitIME::SetText(const QString& text) {
     m_text = text;
+    ForgetSteps();
+    m_composition.clear();
+    MoveCaret(int(m_text.size()), false);
+}
+
+void CLitIME::ForgetSteps() {
     m_former.clear();
     m_undone.clear();
     m_nTypedTo = -1;
-    m_composition.clear();
-    MoveCaret(int(m_text.size()), false);
 }
 
 QString CLitIME::GetShownText() const { return QString(m_text).insert(m_nCaret, m_composition); }

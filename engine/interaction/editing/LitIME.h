@@ -34,6 +34,8 @@ class CLitIME {
 public:
     /// Puts the caret at the end. There is nothing to undo then.
     void SetText(const QString& text);
+    /// The text stays as it is, with nothing to undo or redo.
+    void ForgetSteps();
     /// Without the composition.
     const QString& GetText() const { return m_text; }
     /// With the composition at the caret.

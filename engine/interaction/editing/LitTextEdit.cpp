@@ -180,6 +180,10 @@ void LitTextEdit::PauseTextEdit() {
 }
 
 void LitTextEdit::ResumeTextEdit() {
+    // What was typed before another step is undone after it, with the document.
+    if (m_pushed && m_editor.GetText() == m_firstText &&
+        m_actor->GetVornic()->GetCommandManager()->GetNewestStep() != m_pushed)
+        m_editor.ForgetSteps();
     m_actor->EnterEditing();
     ShowEditor();
 }

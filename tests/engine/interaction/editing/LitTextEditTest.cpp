@@ -251,6 +251,27 @@ TEST_F(LitTextEditTest, EscapeTakesBackWhatWasTypedBeforeAPauseToo) {
     }
 }
 
+TEST_F(LitTextEditTest, AStepThatWasDoneWhileTypingIsUndoneBeforeTheText) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("Bolt", part.get(), {});
+    Edit(text.get());
+    m_viewport->OnChar("s");
+    GetEdit()->PauseTextEdit();
+    GetEdit()->ResumeTextEdit();
+    ASSERT_TRUE(GetEdit()->RestTextEdit());
+    Change<CLitPropUChar>(*part, u"Actor.Alpha", std::uint8_t(100));
+    GetEdit()->ResumeTextEdit();
+    EXPECT_EQ(part->GetAlpha(), 100);
+    for (const char* const shown : {"Bolts", "Bolt"}) {
+        EXPECT_FALSE(GetEdit()->IsCommandEnabled(LitEditCommand::LIT_UNDO));
+        GetEdit()->PauseTextEdit();
+        GetHistory().Undo();
+        GetEdit()->ResumeTextEdit();
+        EXPECT_EQ(Shown(*text), shown);
+        EXPECT_EQ(part->GetAlpha(), 255);
+    }
+}
+
 TEST_F(LitTextEditTest, TheMouseBeginsSelectsAndEnds) {
     const auto text = AddText("wide label", AddMesh("Plate", 0, 0).get(), {});
     Look();
