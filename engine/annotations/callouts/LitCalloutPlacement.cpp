@@ -55,11 +55,13 @@ std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, 
         point = {keepInside(point.x, room.x, inside.left(), inside.right()),
                  keepInside(point.y, room.y, inside.top(), inside.bottom())};
 
+    // What stands beside a label never reaches as far as the next row.
+    const float width = room.x + float(margins.left() + margins.right());
     std::vector<sglVec2f> points;
     const auto isClear = [&](const sglVec2f& point) {
         return !depth.IsOnLabel(origin + point, room) &&
                std::ranges::none_of(points, [&](const sglVec2f& other) {
-                   return std::abs(other.x - point.x) < room.x &&
+                   return std::abs(other.x - point.x) < width &&
                           std::abs(other.y - point.y) < room.y;
                });
     };

@@ -42,7 +42,6 @@ using LitCalloutPairings =
 
 /// Gives every text a point of its layout within the region, one where nothing is drawn and no text
 /// of another layout stands while there are such points, and pairs texts and points so that the
-/// leaders of a layout's group don't cross. At the region's edges there are margins for what stands
-/// beside the labels.
+/// leaders of a layout's group don't cross. The margins are for what stands beside the labels.
 void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region, LitDepthMap depth,
                    LitCalloutPairings& pairings, const QMarginsF& margins = {});

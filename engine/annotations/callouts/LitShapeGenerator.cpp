@@ -130,7 +130,7 @@ CLitShapePerimetric::CLitShapePerimetric(const LitDepthMap& depth, const sglVec2
       m_origin(origin),
       m_fStep(std::max(step, 1.0f)),
       m_probeSize(probeSize),
-      m_room(room),
+      m_room{room.x + float(margins.left() + margins.right()), room.y},
       m_nColumns(std::max(int(float(region.width()) / m_fStep), 1)),
       m_nRows(std::max(int(float(region.height()) / m_fStep), 1)),
       m_taken(std::size_t(m_nColumns) * std::size_t(m_nRows)),

@@ -124,25 +124,26 @@ TEST(CalloutPlacement, NamesAreSeenWholeAndSideBySide) {
     for (int y = 200; y < 400; ++y)
         std::fill_n(depths.begin() + y * 700 + 150, 400, 0.5f);
     const LitDepthMap depth({700, 600}, depths);
-    for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
-        SCOPED_TRACE(layout);
-        std::vector<LitCalloutPlacement> texts;
-        for (int i = 0; i < 12; ++i)
-            texts.push_back({LitTextAlignment(layout),
-                             {200 + 100 * float(i % 4), 250 + 50 * float(i / 4)}, // NOLINT
-                             SIZE});
-        LitCalloutPairings pairings;
-        FindPositions(texts, region, depth, pairings);
-        std::vector<QRectF> boxes;
-        for (const LitCalloutPlacement& text : texts) {
-            const sglVec2f corner = text.m_placedPoint - SIZE / 2;
-            const QRectF box(corner.x, corner.y, SIZE.x, SIZE.y);
-            EXPECT_TRUE(region.contains(box)) << text.m_placedPoint;
-            for (const QRectF& other : boxes)
-                EXPECT_FALSE(box.intersects(other)) << text.m_placedPoint;
-            boxes.push_back(box);
+    for (const QMarginsF& margins : {QMarginsF(), QMarginsF(0, 5, 60, 0)})
+        for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
+            SCOPED_TRACE(layout);
+            std::vector<LitCalloutPlacement> texts;
+            for (int i = 0; i < 12; ++i)
+                texts.push_back({LitTextAlignment(layout),
+                                 {200 + 100 * float(i % 4), 250 + 50 * float(i / 4)}, // NOLINT
+                                 SIZE});
+            LitCalloutPairings pairings;
+            FindPositions(texts, region, depth, pairings, margins);
+            std::vector<QRectF> boxes;
+            for (const LitCalloutPlacement& text : texts) {
+                const sglVec2f corner = text.m_placedPoint - SIZE / 2;
+                const QRectF box = QRectF(corner.x, corner.y, SIZE.x, SIZE.y).marginsAdded(margins);
+                EXPECT_TRUE(region.contains(box)) << text.m_placedPoint;
+                for (const QRectF& other : boxes)
+                    EXPECT_FALSE(box.intersects(other)) << text.m_placedPoint;
+                boxes.push_back(box);
+            }
         }
-    }
 }
 
 TEST(CalloutPlacement, OneLongNoteLeavesNamesSideBySide) {
