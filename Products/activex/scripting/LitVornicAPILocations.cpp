@@ -1,5 +1,6 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
+#include "engine/annotations/curves/LitActorCurvePolylinePathAssociative.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/edit/LitTakeAlong.h"
@@ -65,13 +66,14 @@ sglMatrixf RotationAboutLine(const sglVec3f& origin, const sglVec3f& direction, 
            sglMatrixf::translation(-origin);
 }
 
-/// Measured boxes have no place but their corners, and labels stand where their anchors are. Only
-/// chains of dimensions have a plane of their own.
+/// Measured boxes have no place but their corners, and labels stand where their anchors are, as do
+/// the ways of parts. Only chains of dimensions have a plane of their own.
 bool CanBeMoved(const CLitKAssyGroup& object) {
     static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     const auto* const label = dynamic_cast<const CLitText*>(&object);
-    const bool isHeld = label && label->FindAnchor(LIT_ANCHOR_TARGET) &&
-                        !dynamic_cast<const CLitQuotationProjected*>(label);
+    const bool isHeld = (label && label->FindAnchor(LIT_ANCHOR_TARGET) &&
+                         !dynamic_cast<const CLitQuotationProjected*>(label)) ||
+                        dynamic_cast<const CLitActorCurvePolylinePathAssociative*>(&object);
     return !isHeld && object.GetPropertyById(s_nPlace);
 }
 

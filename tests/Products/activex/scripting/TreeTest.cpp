@@ -2,6 +2,7 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/annotations/curves/LitActorCurvePolylinePathAssociative.h"
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -180,6 +181,9 @@ TEST_F(ScriptedTree, parts_turn_and_move_in_three_systems) {
 }
 
 TEST_F(ScriptedTree, what_cannot_be_moved_says_so) {
+    const auto way = LitMake<CLitActorCurvePolylinePathAssociative>(&GetCore());
+    way->SetName("Way");
+    GetCore().GetSceneManager()->GetAssyRoot()->AddChild(way.get());
     const QString box = Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString();
     const auto steps = CountSteps();
     const auto move = [this](const char* method, const QString& objects) {
@@ -190,7 +194,8 @@ TEST_F(ScriptedTree, what_cannot_be_moved_says_so) {
     };
     for (const char* const method : {"TranslateInWCS", "TranslateInParent", "TranslateInLCS",
                                      "RotateInWCS", "RotateInParent", "RotateInLCS"}) {
-        EXPECT_FALSE(move(method, box)) << method;
+        for (const QString& held : {box, Named("Way#")})
+            EXPECT_FALSE(move(method, held)) << method;
         EXPECT_EQ(CountSteps(), steps) << method;
     }
     EXPECT_TRUE(move("TranslateInWCS", Named("P4#")));
