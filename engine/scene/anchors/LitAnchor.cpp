@@ -29,7 +29,8 @@ CLitAnchor& CLitAnchor::operator=(const CLitAnchor& other) {
 
 /// Handles are made anew with each reading.
 static bool HaveSameTarget(const CLitHandle* a, const CLitHandle* b) {
-    return a == b || (a && b && a->GetTarget() && a->GetTarget() == b->GetTarget());
+    return a == b || (a && b && a->GetTarget() == b->GetTarget() &&
+                      (a->GetTarget() || a->GetName() == b->GetName()));
 }
 
 /// While its part is missing, an anchor may still go along with the document that both belong to.

@@ -70,8 +70,19 @@ float GetDistance(CLitActor& part, const CLitIntersectResult& face, const sglVec
     return distance;
 }
 
-/// Of the bodies that a part has got since, the anchor belongs to the one that is where it was put.
-CLitModifiable* ChooseOwner(std::vector<CLitModifiable*> named, const sglVec3f& place) {
+/// A document names the part, but another one holds it, whose next version may be without: so the
+/// place is stored, too. Null for other owners.
+LitRef<CLitFrame> FindPlaceOfLinked(const CLitAnchor& anchor) {
+    const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
+    if (owner && LitIsInLinkedDocument(*owner))
+        return LitMake<CLitFrame>(owner->GetWorldFrameAtRest());
+    const CLitFrame* const known = LacksOwner(anchor) ? anchor.FindOwnerFrame() : nullptr;
+    return known ? LitMake<CLitFrame>(*known) : nullptr;
+}
+
+} // namespace
+
+CLitModifiable* LitChooseOwner(std::vector<CLitModifiable*> named, const sglVec3f& place) {
     if (named.size() == 1) return named.front();
     // Handles, seals and keys touch the part to which they were added, which is larger.
     std::ranges::stable_sort(named, std::greater(), [](const CLitModifiable* object) {
@@ -94,18 +105,6 @@ CLitModifiable* ChooseOwner(std::vector<CLitModifiable*> named, const sglVec3f& 
     }
     return chosen;
 }
-
-/// A document names the part, but another one holds it, whose next version may be without: so the
-/// place is stored, too. Null for other owners.
-LitRef<CLitFrame> FindPlaceOfLinked(const CLitAnchor& anchor) {
-    const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
-    if (owner && LitIsInLinkedDocument(*owner))
-        return LitMake<CLitFrame>(owner->GetWorldFrameAtRest());
-    const CLitFrame* const known = LacksOwner(anchor) ? anchor.FindOwnerFrame() : nullptr;
-    return known ? LitMake<CLitFrame>(*known) : nullptr;
-}
-
-} // namespace
 
 void LitValueForm<CLitAnchor3D>::WriteXml(const CLitProperty& property,
                                           const platform::XmlElement& parent,
@@ -233,11 +232,12 @@ bool CLitPropAnchor::ReadOwner(const platform::XmlElement& element,
     if (named.empty()) {
         LitRef<CLitFrame> known;
         if (place) ReadXmlFrame(place, *(known = LitMake<CLitFrame>()));
-        m_value.SetOwnerHandle(server->GetAnnotationHandle(identifier, context.m_pLoad), known);
+        m_value.SetOwnerHandle(
+            server->GetAnnotationHandle(identifier, m_value.GetOrigin(), context.m_pLoad), known);
         return true;
     }
     if (context.m_pLoad) FollowPart(m_value, *named.front(), context.m_pLoad->m_quantities);
-    auto* const group = dynamic_cast<CLitKAssyGroup*>(ChooseOwner(named, m_value.GetOrigin()));
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(LitChooseOwner(named, m_value.GetOrigin()));
     if (!group) return false;
     auto* const own = dynamic_cast<CLitKAssyGroup*>(context.m_pOwner);
     // An object that its own property counts would never go.

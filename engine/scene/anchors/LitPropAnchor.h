@@ -4,6 +4,7 @@
 #include "Fennix/property/LitProp.h"
 
 #include <optional>
+#include <vector>
 
 template <>
 struct LitValueForm<CLitAnchor3D> : LitValueFormBase<CLitAnchor3D> {
@@ -60,6 +61,9 @@ private:
 
     std::optional<bool> m_onScreen;
 };
+
+/// Of the bodies that a part has got since, the anchor belongs to the one that is where it was put.
+CLitModifiable* LitChooseOwner(std::vector<CLitModifiable*> named, const sglVec3f& place);
 
 /// Moves a location, or an anchor that belongs to no object. False for any other value. What has no
 /// size keeps its scale.

@@ -2,6 +2,7 @@
 
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/actor/LitGeodeRegistry.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -17,9 +18,12 @@ QStringView LastName(QStringView identifier) {
     return identifier.sliced(identifier.lastIndexOf(u'.') + 1);
 }
 
-/// The identifier that a handle for annotations waits for.
-QStringView WithoutMark(QStringView identifier) {
-    return identifier.endsWith(LIT_FOR_ANNOTATIONS) ? identifier.chopped(1) : identifier;
+/// Between the identifier that a handle for annotations waits for and the place on that part.
+constexpr char16_t BEFORE_PLACE = u'\n';
+
+QStringView WithoutPlace(QStringView identifier) {
+    const qsizetype end = identifier.indexOf(BEFORE_PLACE);
+    return end < 0 ? identifier : identifier.first(end);
 }
 
 bool EndsWithNames(QStringView path, QStringView names) {
@@ -74,6 +78,8 @@ struct CLitObjGlobalServer::Names {
     // How many handles wait for an object of that last name.
     std::unordered_map<QString, std::size_t> m_awaited;
     std::size_t m_nHandlesToClean = 1000;
+    // Places on parts for which annotations wait, by the part's identifier and the handle's.
+    std::unordered_map<QString, std::map<QString, sglVec3f>> m_places;
     // Those that nodes have in older documents, where siblings may share one, by the present ones.
     FormerNames m_formerNames;
 
@@ -141,8 +147,13 @@ struct CLitObjGlobalServer::Names {
     }
 
     void StopAwaiting(const QString& identifier) {
-        const auto place = m_awaited.find(LastName(WithoutMark(identifier)).toString());
+        const QStringView name = WithoutPlace(identifier);
+        const auto place = m_awaited.find(LastName(name).toString());
         if (place != m_awaited.end() && --place->second == 0) m_awaited.erase(place);
+        const auto part = m_places.find(name.toString());
+        if (part == m_places.end()) return;
+        part->second.erase(identifier);
+        if (part->second.empty()) m_places.erase(part);
     }
 };
 
@@ -457,7 +468,7 @@ LitRef<CLitHandle> CLitObjGlobalServer::GetHandle(const QString& identifier) {
         m_names->m_nHandlesToClean = 2 * m_handles.GetCount() + 1000;
     }
     const auto handle = LitMake<CLitHandle>();
-    const QStringView name = WithoutMark(identifier);
+    const QStringView name = WithoutPlace(identifier);
     handle->SetName(name.toString());
     m_handles.Register(identifier, handle);
     ++m_names->m_awaited[LastName(name).toString()];
@@ -470,8 +481,14 @@ LitRef<CLitHandle> CLitObjGlobalServer::GetNamedHandle(const QString& identifier
 }
 
 LitRef<CLitHandle> CLitObjGlobalServer::GetAnnotationHandle(const QString& identifier,
+                                                            const sglVec3f& place,
                                                             const CLitLoadContext* context) {
-    return GetHandle(GetFullPath(identifier, context) + LIT_FOR_ANNOTATIONS);
+    const QString part = GetFullPath(identifier, context);
+    const QString own =
+        part + BEFORE_PLACE + QStringLiteral("%1 %2 %3").arg(place.x).arg(place.y).arg(place.z);
+    const LitRef<CLitHandle> handle = GetHandle(own);
+    m_names->m_places[part].emplace(own, place);
+    return handle;
 }
 
 void CLitObjGlobalServer::BindNamedHandles(CLitModifiable* object, const QString& identifier,
@@ -481,17 +498,29 @@ void CLitObjGlobalServer::BindNamedHandles(CLitModifiable* object, const QString
 
 void CLitObjGlobalServer::BindHandles(CLitModifiable* object, const QString& identifier) {
     if (!object || m_handles.GetCount() == 0) return;
-    const auto bind = [this, object](const QString& awaited, bool isCertain = true) {
+    const auto bind = [this, object](const QString& awaited) {
         const LitRef<CLitHandle> handle = m_handles.Find(awaited);
-        if (!handle || (!isCertain && handle->GetTarget())) return;
+        if (!handle) return;
         handle->SetTarget(object, false);
-        if (!isCertain) return;
         m_handles.Unregister(awaited);
         m_names->StopAwaiting(awaited);
     };
-    const auto bindPresent = [&bind](const QString& awaited) {
+    const auto bindAnnotations = [&](const QString& part, bool isCertain) {
+        const auto known = m_names->m_places.find(part);
+        if (known == m_names->m_places.end()) return;
+        for (const auto& [awaited, place] : std::map(known->second)) {
+            CLitHandle* const handle = m_handles.Find(awaited);
+            if (isCertain)
+                bind(awaited);
+            else if (!handle->GetTarget())
+                handle->SetTarget(object, false);
+            else // Others of the same part have come before.
+                handle->SetTarget(LitChooseOwner(LitListTargets(*handle), place), false);
+        }
+    };
+    const auto bindPresent = [&](const QString& awaited) {
         bind(awaited);
-        bind(awaited + LIT_FOR_ANNOTATIONS);
+        bindAnnotations(awaited, true);
     };
     const QString name = object->GetName();
     if (m_names->m_awaited.count(LastName(name).toString())) {
@@ -505,9 +534,12 @@ void CLitObjGlobalServer::BindHandles(CLitModifiable* object, const QString& ide
         const auto [first, last] = m_names->m_formerPaths.equal_range(path.left(end));
         for (auto next = first; next != last; ++next) {
             const QString former = next->second + path.sliced(end);
-            bind(former);
-            // The body that annotations stay on may come after others of the same part.
-            bind(former + LIT_FOR_ANNOTATIONS, false);
+            if (former.endsWith(LIT_FOR_ANNOTATIONS)) {
+                bindAnnotations(former.chopped(1), true);
+            } else {
+                bind(former);
+                bindAnnotations(former, false);
+            }
         }
     }
 }

@@ -5,6 +5,7 @@
 #include "engine/scene/tree/LitServer.h"
 #include "Fennix/property/LitPropertyContext.h"
 #include "sgl/base/sglRef.h"
+#include "sgl/sglVec.h"
 
 #include <functional>
 #include <memory>
@@ -108,8 +109,9 @@ public:
     LitRef<CLitHandle> GetHandle(const QString& identifier);
     /// For what CollectNamed doesn't find.
     LitRef<CLitHandle> GetNamedHandle(const QString& identifier, const CLitLoadContext* context);
-    /// The same for an annotation's part, whose place another body may have taken.
-    LitRef<CLitHandle> GetAnnotationHandle(const QString& identifier,
+    /// The same for an annotation's part, which may have become several bodies: the handle gets the
+    /// one at the place on the part.
+    LitRef<CLitHandle> GetAnnotationHandle(const QString& identifier, const sglVec3f& place,
                                            const CLitLoadContext* context);
     /// Gives the object to the handles that wait for what a document names so.
     void BindNamedHandles(CLitModifiable* object, const QString& identifier,

@@ -368,20 +368,24 @@ TEST_F(PartLabels, FindTheBodyThatTheirPartHasBecomeWheneverThatIsLoaded) {
     const QByteArray label =
         R"(<CLitText Ident="Before"><Dynamic><Anchor>0#</Anchor></Dynamic><Neutral>)"
         R"(<Text.LinkedPropertyName Value="Actor.Name"/>)"
-        R"(<Anchor.0 AnchorId="0" AttachId="unit.Plate"><Frame/></Anchor.0></Neutral></CLitText>)";
+        R"(<Anchor.0 AnchorId="0" AttachId="unit.Plate"><Frame><Origin X="0.5"/></Frame></Anchor.0>)"
+        R"(</Neutral></CLitText>)";
     ASSERT_TRUE(platform::saveFile(
         folder.filePath("outer.vrkXml"),
         R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1">)" +
             label + R"(<CLitAssyGroup Ident="unit" IsInstanceOf="unit.vrkXml"/>)" +
-            QByteArray(label).replace("Before", "Behind") +
+            QByteArray(label).replace("Before", "Behind").replace("0.5", "0") +
             "</CLitAssyRoot></Server></DocumentVRK>"));
 
     const struct {
         const char* what;
         const char* formerPathsOfRest;
         const char* formerPathsOfWhole;
-    } cases[] = {{"united", "", "Plate/"}, {"divided", "Plate", "Plate#Plate/"}};
-    for (const auto& [what, formerPathsOfRest, formerPathsOfWhole] : cases) {
+        const char* behind;
+    } cases[] = {{"united", "", "Plate/", "Whole"},
+                 {"divided, with one that keeps the labels", "Plate", "Plate#Plate/", "Whole"},
+                 {"divided", "Plate", "Plate", "Rest"}};
+    for (const auto& [what, formerPathsOfRest, formerPathsOfWhole, behind] : cases) {
         const auto name = [](const char* ident, const char* paths) {
             return QByteArray("Ident=\"") + ident + "\" FormerPaths=\"" + paths + '"';
         };
@@ -397,10 +401,11 @@ TEST_F(PartLabels, FindTheBodyThatTheirPartHasBecomeWheneverThatIsLoaded) {
             CLitVornicPreferences::GetInstance().SetLoadProduct(true);
             m_core->GetLoadOnDemandManager()->LoadGroups({GetScene().GetAssyRoot()});
             Look();
-            for (const char* const name : {"Before", "Behind"}) {
+            for (const auto& [name, body] :
+                 {std::pair("Before", "Whole"), std::pair("Behind", behind)}) {
                 auto& text =
                     dynamic_cast<CLitText&>(*m_core->GetObjGlobalServer()->FindModifiable(name));
-                EXPECT_EQ(Shown(text), "Whole") << name;
+                EXPECT_EQ(Shown(text), body) << name;
                 const CLitProperty* const rest = text.GetNeutralProperty(IdOf(u"Anchor.0"));
                 const CLitDraw* const owner =
                     dynamic_cast<const CLitPropAnchor&>(*rest).GetValue().GetOwner();
