@@ -3,10 +3,12 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/object/LitNaturalLess.h"
 
 #include <algorithm>
@@ -35,6 +37,17 @@ CLitKAssyGroup* GetTreeNeighbour(CLitKAssyGroup& node, int key) {
     if (key == Qt::Key_Right) return nodes.front();
     const auto place = std::size_t(std::ranges::find(nodes, &node) - nodes.begin());
     return nodes[(place + (key == Qt::Key_Up ? nodes.size() - 1 : 1)) % nodes.size()];
+}
+
+/// The group stands for a document that isn't there, and would come hidden.
+bool IsHiddenContent(const CLitVornic& core, const CLitKAssyGroup& group) {
+    if (!LitLacksContent(group)) return false;
+    const CLitViewManager::MissingContent& changed = core.GetViewManager()->m_missingContent;
+    const QString ident = group.GetIdent();
+    if (const auto own = changed.find(ident); own != changed.end())
+        return own->second == LIT_MODE_HIDDEN;
+    const CLitView* const view = core.GetCurrentView();
+    return view && CLitViewManager::GetHiddenContent(*view).contains(ident);
 }
 
 } // namespace
@@ -110,9 +123,12 @@ void CLitKSelectionManager::WalkTree(int key) {
 void CLitKSelectionManager::DeleteSelection() {
     CancelInteraction();
     ClearGhosts();
-    Groups groups = GetSelectedGroups();
-    std::erase_if(groups, [](CLitKAssyGroup* group) { return !LitIsSeen(*group); });
-    CLitUICommands(nullptr, m_pVornic).DeleteActors(groups);
+    CLitUICommands commands(nullptr, m_pVornic);
+    Groups groups = commands.GetSelectedWithMissing();
+    std::erase_if(groups, [this](CLitKAssyGroup* group) {
+        return !LitIsSeen(*group) || IsHiddenContent(*m_pVornic, *group);
+    });
+    commands.DeleteActors(groups);
 }
 
 // Each press undoes one thing: a drag or stroke, the selection, then the modes.

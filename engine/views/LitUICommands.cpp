@@ -432,8 +432,8 @@ std::vector<CLitActor*> CLitUICommands::GetSelectedActors() const {
     return {each.begin(), each.end()};
 }
 
-/// Selected objects, and what was missing in assemblies when their parts were selected.
-static std::vector<CLitKAssyGroup*> ListWithMissing(const CLitKSelectionManager& manager) {
+std::vector<CLitKAssyGroup*> CLitUICommands::GetSelectedWithMissing() const {
+    const CLitKSelectionManager& manager = *m_pCore->GetSelectionManager();
     std::vector<CLitKAssyGroup*> groups = manager.GetSelectedGroups();
     for (const LitRef<CLitModifiable>& missing : manager.GetSelection()->GetMissing())
         // It may have been deleted since.
@@ -449,7 +449,7 @@ void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
     if (mode != LIT_MODE_SHOWN) SpareLights(actors);
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     command->SetActorsVisibility(actors, mode);
-    std::vector<CLitKAssyGroup*> groups = ListWithMissing(*m_pCore->GetSelectionManager());
+    std::vector<CLitKAssyGroup*> groups = GetSelectedWithMissing();
     std::erase_if(groups, [](const CLitKAssyGroup* group) { return group->IsActor(); });
     command->SetMissingVisibility(groups, mode);
     PushVisibility(command);
@@ -477,7 +477,7 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
     command->SetMissingVisibility({scene->GetAssyRoot()},
                                   ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
-    command->SetMissingVisibility(ListWithMissing(*m_pCore->GetSelectionManager()), LIT_MODE_SHOWN);
+    command->SetMissingVisibility(GetSelectedWithMissing(), LIT_MODE_SHOWN);
     PushVisibility(command);
     ZoomFitAll();
     // Both are one step.

@@ -107,6 +107,8 @@ public:
     /// @}
     /// The actors among the selected objects, and those in selected groups; none below an actor.
     std::vector<CLitActor*> GetSelectedActors() const;
+    /// The selected objects, and what was missing in assemblies when their parts were selected.
+    std::vector<CLitKAssyGroup*> GetSelectedWithMissing() const;
     bool HasSelection() const;
     /// Takes actors and assemblies out of the document. What has to stay there is only hidden.
     void DeleteActors(const std::vector<CLitKAssyGroup*>& objects);

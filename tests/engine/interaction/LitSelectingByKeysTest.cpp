@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
@@ -119,6 +120,27 @@ TEST_F(LitSelectingByKeysTest, DeleteTakesAnAssemblyAsAWhole) {
     EXPECT_EQ(GetSelected(), Objects{group.get()});
     MoveTo(Pixel(0, 0));
     EXPECT_EQ(GetSelections().GetHighlightedActor(), plate.get());
+}
+
+TEST_F(LitSelectingByKeysTest, DeleteTakesWhatIsMissingInAnAssemblyWithItsParts) {
+    const auto group = AddGroup("Group");
+    const auto plate = AddPlate(0, 0, 0, group.get());
+    const auto missing = AddGroup("Missing", group.get());
+    const auto hidden = AddGroup("Hidden", group.get());
+    for (const auto& product : {missing, hidden})
+        product->SetInstance("gone.vrkXml", {}, false, true);
+    m_core->GetViewManager()->m_missingContent[hidden->GetIdent()] = LIT_MODE_HIDDEN;
+    Show();
+    LitValue<CLitSelection> parts;
+    CollectBranchSelection(group.get(), *parts, false);
+    GetSelections().Select(*parts);
+    Type(Qt::Key_Delete);
+    EXPECT_FALSE(plate->GetParent());
+    EXPECT_FALSE(missing->GetParent());
+    EXPECT_EQ(hidden->GetParent(), group.get()) << "as hidden parts stay";
+    GetHistory().Undo();
+    EXPECT_EQ(plate->GetParent(), group.get());
+    EXPECT_EQ(missing->GetParent(), group.get());
 }
 
 TEST_F(LitSelectingByKeysTest, DeleteTakesASectionWhosePlaneIsTransparent) {
