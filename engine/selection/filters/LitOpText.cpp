@@ -9,6 +9,7 @@
 #include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropLink.h"
+#include "Fennix/values/LitTypedSigns.h"
 #include "Fennix/values/LitWrittenNumber.h"
 
 #include <QRegularExpression>
@@ -58,17 +59,21 @@ bool CLitOpText::IsComplete() const {
 bool CLitOpText::Test() const {
     assert(IsComplete());
     const LitOperatorKind kind = GetKind();
-    const QString& value = *GetText(LIT_TESTED);
-    // An empty path neither exists nor is missing.
-    if (IsExistenceTest()) return !value.isEmpty() && Exists(value) == (kind == LIT_OPERATOR_EXIST);
-
-    const QString& reference = *GetText(LIT_REFERENCE);
+    if (IsExistenceTest()) {
+        const QString& path = *GetText(LIT_TESTED);
+        // An empty one neither exists nor is missing.
+        return !path.isEmpty() && Exists(path) == (kind == LIT_OPERATOR_EXIST);
+    }
+    const bool isStrict = kind == LIT_OPERATOR_STRICTEQUAL || kind == LIT_OPERATOR_STRICTDIFF;
+    const auto read = [&](Operand index) {
+        return isStrict ? *GetText(index) : WithUsualSigns(*GetText(index));
+    };
+    const QString value = read(LIT_TESTED), reference = read(LIT_REFERENCE);
     if (kind == LIT_OPERATOR_MATCH || kind == LIT_OPERATOR_JOKERMATCH)
         return Matches(value, reference);
 
-    const bool keepsCase = g_bFilterCaseSensitive || kind == LIT_OPERATOR_STRICTEQUAL ||
-                           kind == LIT_OPERATOR_STRICTDIFF;
-    const Qt::CaseSensitivity sensitivity = keepsCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    const Qt::CaseSensitivity sensitivity =
+        g_bFilterCaseSensitive || isStrict ? Qt::CaseSensitive : Qt::CaseInsensitive;
     if (kind == LIT_OPERATOR_CONTAIN) return value.contains(reference, sensitivity);
     std::partial_ordering order = value.compare(reference, sensitivity) <=> 0;
     if (kind >= LIT_OPERATOR_SUP) {

@@ -1,5 +1,6 @@
 #include "gui/controls/inputs/LitNumberText.h"
 
+#include "Fennix/values/LitTypedSigns.h"
 #include "Fennix/values/LitWrittenNumber.h"
 #include "gui/controls/inputs/LitTypedUnit.h"
 #include "platform/Prompts.h"
@@ -51,7 +52,7 @@ QString GetNumberComplaint(LitNumberKind kind, const std::optional<LitNumberRang
 } // namespace
 
 std::optional<double> ScanNumber(const QString& typed, LitNumberKind kind, QString* rest) {
-    const QString text = WithoutThousands(typed);
+    const QString text = WithoutThousands(WithUsualSigns(typed));
     // Digits that go on behind it, as in 1,250,000 or 1 250, belong to another number than that at
     // the front. What may be a group of three digits is no fraction of a whole number.
     static const QRegularExpression whole(

@@ -8,6 +8,7 @@
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitVisitNumber.h"
+#include "Fennix/values/LitTypedSigns.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitUIManager.h"
 #include "gui/controls/inputs/LitComboBox.h"
@@ -97,8 +98,9 @@ struct SearchedNumber {
     QString m_digits;
 };
 
-std::optional<SearchedNumber> ReadSearchedNumber(const QString& text, const CLitProperty& property,
+std::optional<SearchedNumber> ReadSearchedNumber(const QString& typed, const CLitProperty& property,
                                                  const CLitVornic& core) {
+    const QString text = WithUsualSigns(typed);
     QString sign;
     const std::optional<double> number = ScanNumber(text, LitNumberKind::Real, &sign);
     const std::optional<double> unit =

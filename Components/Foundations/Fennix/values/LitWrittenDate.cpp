@@ -1,5 +1,7 @@
 #include "Fennix/values/LitWrittenDate.h"
 
+#include "Fennix/values/LitTypedSigns.h"
+
 #include <QLocale>
 #include <QRegularExpression>
 
@@ -40,7 +42,7 @@ QDateTime ReadWrittenDate(QString text, const QLocale& locale) {
                              u' ' + locale.timeFormat(QLocale::ShortFormat),
                              QStringLiteral(" H:mm"),
                              QStringLiteral(" H:mm:ss")};
-    text = text.trimmed();
+    text = WithUsualSigns(text).trimmed();
     // Some locales have a space there that no key types.
     for (const QString& half : {locale.amText(), locale.pmText()})
         text.replace(QString(half).replace(QChar::Nbsp, u' '), half, Qt::CaseInsensitive);

@@ -53,6 +53,8 @@ TEST(NumberTextTest, reads_the_number_at_the_front) {
                  {"1e3", Signed, {}},
                  {"25 cm2", Real, 25},
                  {"3/4 in", Real, 0.75},
+                 {"－１２．５　ｍｍ", Real, -12.5},
+                 {"10²", Real, 10},
                  {"1/0", Real, {}},
                  {"1/2/2026", Real, {}},
                  {"3/4", Signed, {}}};
@@ -286,4 +288,12 @@ TEST(DateTimeControlTest, takes_a_year_of_two_digits_in_all_digits) {
         field.interpretText();
         EXPECT_EQ(field.date(), leapDay) << name << ' ' << qPrintable(field.text());
     }
+}
+
+TEST(DateTimeControlTest, takes_the_wide_signs_of_an_input_method) {
+    CLitDateTimeCtrl field;
+    field.setLocale(QLocale(QStringLiteral("ja_JP")));
+    field.findChild<QLineEdit*>()->setText(QStringLiteral("２０００／２／２９　１２：３０"));
+    field.interpretText();
+    EXPECT_EQ(field.dateTime(), QDateTime({2000, 2, 29}, {12, 30}, Qt::UTC));
 }
