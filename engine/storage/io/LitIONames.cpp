@@ -216,9 +216,12 @@ public:
             });
         const LitRef<CLitImage> image = FindImage(path, reference);
         if (!image) return {};
-        return WriteOnce(image.get(), path, [&](const QString& folder) {
+        // Targa files are only read.
+        const bool isTarga = path.endsWith(u".tga", Qt::CaseInsensitive);
+        const QString name = isTarga ? path + QStringLiteral(".png") : path;
+        return WriteOnce(image.get(), name, [&](const QString& folder) {
             const LitRef<CLitBufferColor> pixels = image->CreateColorBuffer();
-            return pixels && pixels->SaveImage(folder + u'/' + CLitIO::GetFileName(path));
+            return pixels && pixels->SaveImage(folder + u'/' + CLitIO::GetFileName(name));
         });
     }
 

@@ -1,5 +1,7 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/images/LitImage.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "platform/SafeFile.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
 #include <QImage>
@@ -29,6 +31,20 @@ TEST(LitTextureManagerTest, APlainBackgroundDisappearsWithAndWithoutAnAlphaChann
         EXPECT_EQ(image->GetPixel(30, 30)[3], picture.hasAlphaChannel() ? 100 : 255)
             << "what was transparent stays so";
     }
+}
+
+TEST(LitTextureManagerTest, APictureWhoseFileIsGoneIsSavedAsItIsShown) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    const QString path = folder.filePath("wood.tga");
+    ASSERT_TRUE(platform::saveFile(
+        path, QByteArray::fromHex("000002000000000000000000010001001800") + "\x1e\x14\x0a"));
+    core->GetIOManager()->SetChosenFile(path);
+    ASSERT_TRUE(core->GetTextureManager()->GetImage(path) && QFile::remove(path));
+    core->GetIOManager()->RestoreFiles();
+    const LitRef<CLitImage> image = core->GetTextureManager()->LoadImage(path, false);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->GetPixel(0, 0)[0], 10);
 }
 
 } // namespace
