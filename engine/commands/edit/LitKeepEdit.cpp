@@ -357,7 +357,9 @@ private:
         const CLitTrack* const track = object.GetTrack(id);
         const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
         const std::int32_t count = keys ? keys->GetCount() : 0;
-        if (count > 1 && m_core.IsAnimationMode()) return void(SetKey(object, value));
+        std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+        if (count > 1) track->AppendChanges(changes);
+        if (!changes.empty() && m_core.IsAnimationMode()) return void(SetKey(object, value));
         // Steps of the animation that have their own value keep it.
         const CLitProperty* const usual =
             count > 0 ? keys->GetKeys().begin()->second->GetValue() : nullptr;

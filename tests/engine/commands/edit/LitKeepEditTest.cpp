@@ -858,6 +858,46 @@ TEST_F(LitKeepEditTest, APlaceThatAViewHasGivenDoesNotBecomeAKey) {
     EXPECT_EQ(FindKept(bolt, *color), "view, key 0");
 }
 
+TEST_F(LitKeepEditTest, ATextWithEqualKeysIsNewAtAllOfThem) {
+    const auto label = LitMake<CLitTextMultiplePoints>(&GetCore());
+    label->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawTextToCofG>().get()).get());
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(label.get()); });
+    const auto former = Make<CLitPropString>(u"Text.String", "Remove"),
+               next = Make<CLitPropString>(u"Text.String", "Open"),
+               typed = Make<CLitPropString>(u"Text.String", "Lift");
+    m_document.Change(*label, former);
+    label->CaptureNeutralSet();
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    const auto setKeys = [&](const LitRef<CLitProperty>& last) {
+        const auto keys = LitMake<CLitKeyMap>();
+        keys->AddKeyValue(30, LitClone(*former));
+        keys->AddKeyValue(60, LitClone(*last));
+        const auto track = LitMake<CLitTrack>(label->FindModifier(last->GetNameID(), true).get());
+        track->SetKeyMap(keys);
+        keyframer.AddTrack(track);
+    };
+    const struct {
+        LitRef<CLitProperty> m_last;
+        float m_fTime;
+        bool m_bAutoKey;
+        const char* m_kept;
+    } cases[] = {
+        {former, 0, true, "rest, key 30, key 60"},
+        {former, 60, true, "rest, key 30, key 60"},
+        {former, 60, false, "rest, key 30, key 60"},
+        {next, 60, true, "key 60"},
+    };
+    for (const auto& [last, time, autoKey, kept] : cases) {
+        setKeys(last);
+        keyframer.SetTimePos(time, nullptr, true);
+        keyframer.SetAutoKey(autoKey);
+        m_document.Change(*label, typed);
+        EXPECT_EQ(FindKept(*label, *typed), kept) << time << ' ' << autoKey;
+        m_document.Undo();
+        EXPECT_EQ(FindKept(*label, *typed), "");
+    }
+}
+
 TEST_F(LitKeepEditTest, ALabelThatAViewHasElsewhereIsMovedInThatViewAlone) {
     const auto label = LitMake<CLitTextMultiplePoints>(&GetCore());
     label->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawTextToCofG>().get()).get());
