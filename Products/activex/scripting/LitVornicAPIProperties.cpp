@@ -11,6 +11,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/measurements/tools/LitPlacement.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/actor/LitGivenLook.h"
@@ -298,6 +299,7 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
+    RenameAfterText(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }
@@ -313,6 +315,7 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
     PublishMoves(*m_pVornic);
     LitTakeAlong(command->GetMap());
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
+    RenameAfterText(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }

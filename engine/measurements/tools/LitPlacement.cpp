@@ -114,6 +114,8 @@ void RenameAfterText(CLitPropertyMap& changes) {
             label->GetPropertyById(CLitPropIDServer::Instance().GetID(LIT_NAME_AFTER_TEXT));
         const auto* const given = dynamic_cast<const CLitPropString*>(note.get());
         if (!(given && given->GetValue() == present) && present != makeName(former)) continue;
+        const auto* const own = values->Find<CLitPropString>(u"Actor.Name");
+        if (own && own->GetValue() != present) continue;
         QString next = text ? text->GetValue() : former;
         QString shown = level && !choice ? label->GetLinkedPropertyName() : QString();
         if (choice && choice->GetValue() != 0) shown = GetCaptionKey(choice->GetValueLabelText());

@@ -6,6 +6,7 @@
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/measurements/tools/LitPlacement.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitViewManager.h"
@@ -642,6 +643,29 @@ TEST_F(ScriptedProperties, a_map_gives_each_object_its_own_values) {
     EXPECT_TRUE(Call("SetPropertyMap", before).toBool());
     EXPECT_EQ(NamesOf({"G1.P1", "P4"}), "Gear Shaft");
     EXPECT_FALSE(Call("SetPropertyMap", "<CLitPropertyMap").toBool());
+}
+
+TEST_F(ScriptedProperties, a_label_called_after_its_text_gets_a_new_name_with_the_text) {
+    const LitRef<CLitText> note = AddNote("G2");
+    note->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawText>().get()).get());
+    note->SetTextString("Remove");
+    note->SetDisplayName(MakeAnnotationName(LIT_WORD_LABEL, "Remove"));
+    const QString map = R"(<CLitPropertyMap><CLitModifiable Ident="%1">%2</CLitModifiable>
+        </CLitPropertyMap>)";
+    const auto set = [&](const QString& values) {
+        Call("SetPropertySet", Named(note->GetIdent() + "#"), Set(values));
+        return note->GetDisplayName();
+    };
+    EXPECT_EQ(set(R"(<Text.String Value="Open"/>)"), "Label Open");
+    Call("SetPropertyMap", map.arg(note->GetIdent(), R"(<Text.String Value="Lift"/>)"));
+    EXPECT_EQ(note->GetDisplayName(), "Label Lift");
+    const QString told = Call("GetProperties", Named(note->GetIdent() + "#"), false, false)
+                             .toString()
+                             .replace(R"("Lift")", R"("Turn")");
+    Call("SetPropertySet", Named(note->GetIdent() + "#"), told);
+    EXPECT_EQ(note->GetDisplayName(), "Label Turn");
+    EXPECT_EQ(set(R"(<Text.String Value="Fit"/><Actor.Name Value="Own"/>)"), "Own");
+    EXPECT_EQ(set(R"(<Text.String Value="Close"/>)"), "Own");
 }
 
 TEST_F(ScriptedProperties, lines_keep_their_names_when_a_page_numbers_them_anew) {
