@@ -3,6 +3,7 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "platform/SafeFile.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -15,7 +16,6 @@
 #include <QStringDecoder>
 #include <QUrl>
 
-#include <filesystem>
 #include <sys/xattr.h>
 
 namespace {
@@ -111,12 +111,20 @@ bool CLitIO::CreateFolder(const QString& path, bool withParents) {
 }
 
 bool CLitIO::CopyFile(const QString& source, const QString& target) {
+    QFile from(ToSystemPath(source));
+    const auto copy = [&from](QIODevice& to) {
+        constexpr qint64 pieceSize = 1 << 20;
+        while (true) {
+            const QByteArray piece = from.read(pieceSize);
+            if (piece.isEmpty()) return from.error() == QFile::NoError;
+            if (to.write(piece) != piece.size()) return false;
+        }
+    };
     const QString to = ToSystemPath(target);
-    std::error_code error;
-    std::filesystem::copy_file(QFile::encodeName(ToSystemPath(source)).toStdString(),
-                               QFile::encodeName(to).toStdString(),
-                               std::filesystem::copy_options::overwrite_existing, error);
-    return !error && QFile::setPermissions(to, QFile::permissions(to) | QFile::WriteOwner);
+    if (!from.open(QIODevice::ReadOnly) || !platform::saveFile(to, copy)) return false;
+    // Some shares have no permissions to set.
+    QFile::setPermissions(to, from.permissions() | QFile::WriteOwner);
+    return true;
 }
 
 bool CLitIO::MoveFile(const QString& path, const QString& newPath) {

@@ -14,9 +14,16 @@
 #include <QSaveFile>
 #include <QTemporaryDir>
 
+#include <cerrno>
+#include <cstddef>
 #include <functional>
+#include <thread>
 #include <tuple>
 
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 namespace {
@@ -25,6 +32,18 @@ void WriteFile(const QString& path, const QByteArray& content) {
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(content);
+}
+
+/// From now on this thread can't change the permissions of files, as on many shares.
+bool RefusePermissions() {
+    sock_filter rules[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+                           BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_chmod, 1, 0),
+                           BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fchmod, 0, 1),
+                           BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EPERM),
+                           BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
+    const sock_fprog program{std::size(rules), rules};
+    return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 &&
+           prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
 }
 
 } // namespace
@@ -87,6 +106,20 @@ TEST(LitIOTest, copies_moves_and_deletes) {
     EXPECT_TRUE(CLitIO::PathExists(a));
     CLitIO::DeleteFolder({}, true);
     EXPECT_TRUE(CLitIO::FolderExists("."));
+}
+
+TEST(LitIOTest, copies_to_shares_without_permissions) {
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("photo.jpg"), copy = folder.filePath("copy.jpg");
+    WriteFile(photo, "a photo");
+    std::thread([&] {
+        ASSERT_TRUE(RefusePermissions());
+        ASSERT_FALSE(QFile::setPermissions(photo, QFile::ReadOwner));
+        EXPECT_TRUE(CLitIO::CopyFile(photo, copy));
+    }).join();
+    QString text;
+    EXPECT_TRUE(CLitIO::ReadTextFile(copy, text));
+    EXPECT_EQ(text, "a photo");
 }
 
 TEST(LitIOTest, keeps_identifiers_apart) {
