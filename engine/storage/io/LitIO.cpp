@@ -36,7 +36,12 @@ void setOrigin(const QString& path, const QByteArray& address) {
                                                              QFile::ExeGroup | QFile::ExeOther));
 }
 
-/// The names in a folder, by their lower case.
+/// What names are compared by. Other systems write an accent as a character of its own.
+QString getKey(const QString& name) {
+    return name.normalized(QString::NormalizationForm_C).toLower();
+}
+
+/// The names in a folder, by their keys.
 const QHash<QString, QString>& listNames(const QString& folder) {
     struct Names {
         QDateTime m_modified;
@@ -54,7 +59,7 @@ const QHash<QString, QString>& listNames(const QString& folder) {
     listed = {modified, {}};
     const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
     for (const QString& name : QDir(folder).entryList(all, QDir::Name | QDir::Reversed))
-        listed.m_names[name.toLower()] = name;
+        listed.m_names[getKey(name)] = name;
     return listed.m_names;
 }
 
@@ -86,7 +91,7 @@ QString CLitIO::FindPath(const QString& path) {
     if (name.isEmpty() || folder.isEmpty()) return {};
     const QHash<QString, QString>& names = listNames(folder);
     for (const QString& spelled : {name, QUrl::fromPercentEncoding(name.toUtf8())})
-        if (const QString found = names.value(spelled.toLower()); !found.isEmpty())
+        if (const QString found = names.value(getKey(spelled)); !found.isEmpty())
             return (folder.endsWith(u'/') ? folder : folder + u'/') + found;
     return {};
 }

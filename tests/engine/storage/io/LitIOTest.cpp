@@ -13,6 +13,7 @@
 #include <QFileInfo>
 #include <QSaveFile>
 #include <QTemporaryDir>
+#include <QUrl>
 
 #include <cerrno>
 #include <cstddef>
@@ -120,6 +121,22 @@ TEST(LitIOTest, copies_to_shares_without_permissions) {
     QString text;
     EXPECT_TRUE(CLitIO::ReadTextFile(copy, text));
     EXPECT_EQ(text, "a photo");
+}
+
+TEST(LitIOTest, finds_names_as_other_systems_spell_them) {
+    const QString composed = QStringLiteral("pièce ポンプ.jpg");
+    const QString decomposed = composed.normalized(QString::NormalizationForm_D);
+    const struct {
+        QString m_present, m_sought;
+    } cases[] = {{decomposed, composed},
+                 {composed, decomposed},
+                 {decomposed, composed.toUpper()},
+                 {decomposed, QUrl::toPercentEncoding(composed)}};
+    for (const auto& [present, sought] : cases) {
+        const QTemporaryDir folder;
+        WriteFile(folder.filePath(present), "a photo");
+        EXPECT_EQ(CLitIO::FindPath(folder.filePath(sought)), folder.filePath(present));
+    }
 }
 
 TEST(LitIOTest, keeps_identifiers_apart) {
