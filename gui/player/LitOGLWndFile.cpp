@@ -79,9 +79,11 @@ bool IsOwnFile(const QString& path) {
            !IsRemotePath(path);
 }
 
-/// False, too, for a folder that is gone, as that of a disk which was taken out.
+/// Of a document. False, too, when it is gone, as that of a disk which was taken out, or empty: a
+/// share that is away leaves such a folder, and hides what was saved there once it is back.
 bool IsWritableFolder(const QString& folder) {
-    return QFileInfo(folder).isDir() && !IsWriteProtected(folder);
+    const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    return QFileInfo(folder).isDir() && !IsWriteProtected(folder) && !QDir(folder).isEmpty(all);
 }
 
 bool CanReplace(const QString& path) {

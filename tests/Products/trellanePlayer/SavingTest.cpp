@@ -416,6 +416,31 @@ TEST_F(SavingTest, a_folder_that_is_protected_or_gone_leads_to_another_one) {
     }
 }
 
+TEST_F(SavingTest, nothing_is_hidden_below_a_share_that_is_away) {
+    const QString folder = m_user.path("manuals"), path = folder + "/press.vrk";
+    m_user.write("manuals/notes.txt", "his own");
+    WriteAndOpen("manuals/press.vrk");
+    ASSERT_TRUE(QFile::remove(path));
+    Run(COMMAND_SAVE);
+    EXPECT_TRUE(QFile::exists(path));
+    EXPECT_EQ(m_prompts.texts, QStringList()) << "only the document was deleted";
+
+    // The folder on which it was mounted
+    ASSERT_TRUE(QDir(folder).removeRecursively() && QDir().mkpath(folder));
+    const QString documents = platform::documentsFolder() + u'/';
+    ASSERT_TRUE(QDir().mkpath(documents));
+    EXPECT_TRUE(GetFrame().GetView()->KeepUnsavedWork().startsWith(documents));
+    m_prompts.files = {{}, {{path}}};
+    Run(COMMAND_SAVE);
+    EXPECT_TRUE(m_prompts.texts.value(0).contains(folder));
+    EXPECT_EQ(m_prompts.filePrompts.back().path, documents + "press.vrk");
+    EXPECT_TRUE(QDir(folder).isEmpty());
+    Run(COMMAND_SAVE);
+    EXPECT_TRUE(QFile::exists(path)) << "chosen all the same";
+    Run(COMMAND_SAVE);
+    EXPECT_EQ(m_prompts.filePrompts.size(), 2u);
+}
+
 TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) {
     using enum platform::PromptAnswer;
     WriteAndOpen("sample.vrk");
