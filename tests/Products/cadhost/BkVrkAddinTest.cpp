@@ -245,7 +245,7 @@ TEST_F(BkVrkAddinTest, WriteProtectedDocumentsStay) {
     ASSERT_TRUE(QDir().mkdir(released));
     ASSERT_TRUE(QFile::setPermissions(released, QFile::ReadOwner | QFile::ExeOwner));
     EXPECT_FALSE(confirm({{released + "/Pump.vrk"}}));
-    EXPECT_TRUE(user.texts.value(1).contains("Nothing can be written in the folder"));
+    EXPECT_TRUE(user.texts.value(1).contains("Released\" is write-protected"));
     EXPECT_EQ(Call("WriteVrk", {released + "/Pump.vrk"}), Status::Failed);
     EXPECT_TRUE(QDir(released).isEmpty());
 }
