@@ -124,14 +124,6 @@ CLitBBox LitActorBoxes::Entry::GetPickBox() const {
     return box;
 }
 
-std::vector<CLitBBox> LitActorBoxes::GetEach(Kind kind) {
-    Update();
-    std::vector<CLitBBox> boxes;
-    for (const Entry& entry : m_entries)
-        if (entry.m_nKinds >> kind & 1) boxes.emplace_back(entry.m_min, entry.m_max);
-    return boxes;
-}
-
 std::vector<CLitActor*>
 LitActorBoxes::FindActors(const std::function<bool(const CLitBBox&)>& test) {
     Update();

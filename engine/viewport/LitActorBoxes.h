@@ -39,8 +39,6 @@ public:
     void InvalidateAll();
 
     const CLitBBox& Get(Kind kind);
-    /// Of the single actors.
-    std::vector<CLitBBox> GetEach(Kind kind);
 
     /// The parts whose boxes, grown by a twentieth of their diagonal, pass the test, and all other
     /// actors: the size of those may follow the view. The test is also asked about boxes around
