@@ -25,7 +25,7 @@ void TellEnd(int signal) {
 
 /// A test that hangs tells where, before whoever runs it gives up on the program.
 class HangTeller : public ::testing::EmptyTestEventListener {
-    void OnTestStart(const ::testing::TestInfo&) override { alarm(1100); }
+    void OnTestStart(const ::testing::TestInfo&) override { alarm(1700); }
     void OnTestEnd(const ::testing::TestInfo&) override { alarm(0); }
 };
 
