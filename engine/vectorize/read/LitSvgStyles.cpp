@@ -210,7 +210,8 @@ bool IsForBrightScreen(const QString& head) {
         QStringLiteral(R"(^@(?:layer\b|supports\b(?! ?not\b)))"));
     static const QRegularExpression screen(QStringLiteral(R"(^(?:only )?(?:all\b|screen\b|\())"));
     static const QRegularExpression special(
-        QStringLiteral(R"(\( ?(?:max-|monochrome\b)|(?:width|height) ?<|hover ?: ?none\b|)"
+        QStringLiteral(R"(\( ?(?:max-|monochrome\b)|(?:width|height|ratio) ?<|)"
+                       R"(>=? ?(?:device-|aspect-)?(?:width|height|ratio)\b|hover ?: ?none\b|)"
                        R"(: ?(?:dark|active|more|less|high|reduce|portrait|coarse)\b)"));
     const QString block = head.simplified().toLower();
     if (!block.startsWith(u"@media")) return block.contains(always);

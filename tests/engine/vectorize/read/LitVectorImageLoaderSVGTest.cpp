@@ -272,7 +272,12 @@ TEST(SvgReader, RulesForPrintingOrSpecialScreensDontCount) {
         {".a{fill:lime} @media screen and (prefers-color-scheme: dark){.a{fill:red}}", "00ff00ff"},
         {"@media (max-width:200px){.a{fill:red}} @media (width &lt;= 9em){.a{fill:red}}",
          "000000ff"},
+        {"@media (200px >= width){.a{fill:red}} @media (9em>device-height){.a{fill:red}}",
+         "000000ff"},
+        {"@media (200px &lt;= width) and (height > 9em){.a{fill:lime}}", "00ff00ff"},
         {"@media screen and (orientation:portrait), (monochrome){.a{fill:red}}", "000000ff"},
+        {"@media (aspect-ratio &lt; 1){.a{fill:red}} @media (1 > aspect-ratio){.a{fill:red}}",
+         "000000ff"},
         {"@media (hover: none) and (pointer: coarse){.a{fill:red}}", "000000ff"},
         {"@media not all and (max-width:200px){.a{fill:lime}}", "00ff00ff"},
         {".a{fill:lime} @unknown x{.a{fill:red}}", "00ff00ff"}};
