@@ -39,14 +39,18 @@ bool HasOneNumber(CLitKAssyGroup& part) {
     return solids.size() > 1 && HaveOneNumber(solids);
 }
 
-/// Its number is meant when all that is in it is selected, unless that is a line of its own.
+/// Its number is meant when all that is in it is selected, unless all of that has other numbers.
 bool IsMeantBy(CLitKAssyGroup& group, const CLitSelection::ObjectSet& selected) {
     std::vector<CLitActor*> actors;
     CollectBranchActors(&group, actors, false);
     std::erase_if(actors, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
-    return !HaveOneNumber(actors) && std::ranges::all_of(actors, [&selected](CLitActor* actor) {
+    const auto isSelected = [&selected](CLitActor* actor) {
         return selected.contains(LitRef<CLitModifiable>(actor));
-    });
+    };
+    const auto hasItsNumber = [&group](CLitActor* actor) {
+        return &LitNumberedParts::FindNumbered(*actor) == &group;
+    };
+    return std::ranges::all_of(actors, isSelected) && std::ranges::any_of(actors, hasItsNumber);
 }
 
 QString GetText(const CLitKAssyGroup& part, QStringView key) {

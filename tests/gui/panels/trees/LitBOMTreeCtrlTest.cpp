@@ -161,6 +161,15 @@ TEST_F(LitBOMTreeCtrlTest, a_thing_has_one_number_whichever_of_its_solids_or_gro
          {"Tooth", "Shaft"},
          "6",
          {{"5", 1}, {"8", 2}}},
+        // Lines of their own, without and with that of the assembly around them.
+        {{{"Drive", "5"}, {"Tooth", "6"}, {"Shaft", "7"}},
+         {"Tooth", "Shaft"},
+         "several",
+         {{"5", 1}, {"8", 2}}},
+        {{{"Drive", "5"}, {"Tooth", "6"}, {"Shaft", "7"}},
+         {"Drive", "Tooth", "Shaft"},
+         "several",
+         {{"8", 3}}},
         // A lamp has none.
         {{{"Tooth", "6"}, {"Shaft", "6"}}, {"Tooth", "Shaft", "Lamp"}, "6", {{"8", 2}}},
         // Its parts had been given the number.
@@ -173,7 +182,8 @@ TEST_F(LitBOMTreeCtrlTest, a_thing_has_one_number_whichever_of_its_solids_or_gro
     const auto getShown = [&] {
         user.Reach("Actor.BomId");
         const CLitProperty& shown = grid.FindItem("Actor.BomId")->GetProperty();
-        return dynamic_cast<const CLitPropString&>(shown).GetValue();
+        return shown.IsChanged() ? dynamic_cast<const CLitPropString&>(shown).GetValue()
+                                 : QStringLiteral("several");
     };
     for (const auto& [given, selected, shown, listed] : cases) {
         SCOPED_TRACE(testing::PrintToString(selected) + " " + shown);
