@@ -6,6 +6,8 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/factories/LitPropertyCatalogue.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitCadPart.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -56,14 +58,39 @@ bool HasSameValue(const CLitProperty& first, const CLitProperty& other) {
     return first.IsEqual(value.get());
 }
 
+/// The area or volume of what counts once. Only solids have one: a part has theirs together.
+LitRef<CLitProperty> FindWholeSize(CLitKAssyGroup& object, std::int32_t id) {
+    CLitKAssyGroup* const part = LitIsCadPart(object) ? &object : LitNumberedParts::Find(object);
+    if (!part) return FindShownProperty(object, id);
+    LitRef<CLitPropNumerical<float>> whole;
+    for (const CLitActor* const each : LitNumberedParts::ListSolids(*part)) {
+        const LitRef<CLitProperty> property = FindShownProperty(*each, id);
+        const auto* const size = dynamic_cast<const CLitPropNumerical<float>*>(property.get());
+        if (!size) continue;
+        if (!whole) {
+            whole = LitClone(*size);
+            continue;
+        }
+        const bool isKnown = whole->IsChanged() && size->IsChanged();
+        whole->SetValue(whole->GetValue() + size->GetValue());
+        whole->SetChanged(isKnown);
+    }
+    return whole;
+}
+
 /// What the parts that have the property agree on.
 CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool commonRoot,
                              const CLitUnitManager* units) {
     const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
     CLitBOMCell cell{{}, {}, key};
+    const bool isSize = key == u"Actor.Prop.Area" || key == u"Actor.Prop.Volume";
+    LitNumberedParts parts;
     LitRef<CLitProperty> first;
-    for (const CLitModifiable* const part : item.GetList()) {
-        const LitRef<CLitProperty> property = FindShownProperty(*part, id);
+    for (CLitModifiable* const part : item.GetList()) {
+        auto* const sized = isSize ? dynamic_cast<CLitKAssyGroup*>(part) : nullptr;
+        if (sized && !parts.Counts(*sized)) continue;
+        const LitRef<CLitProperty> property =
+            sized ? FindWholeSize(*sized, id) : FindShownProperty(*part, id);
         if (!property) continue;
         if (!first) {
             first = property;

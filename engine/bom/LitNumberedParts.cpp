@@ -23,19 +23,8 @@ bool HaveOneNumber(const std::vector<CLitActor*>& solids) {
            });
 }
 
-std::vector<CLitActor*> ListSolids(CLitKAssyGroup& part) {
-    std::vector<CLitActor*> solids;
-    part.CollectActors(solids);
-    // Hidden ones may have been left out.
-    std::erase_if(solids, [&part](const CLitActor* solid) {
-        return solid->IsSpecialActor() || LitFindCadPart(*solid) != &part ||
-               (solid->GetBomId().isEmpty() && solid->GetVisibilityAtRest() == LIT_INVISIBLE);
-    });
-    return solids;
-}
-
 bool HasOneNumber(CLitKAssyGroup& part) {
-    const std::vector<CLitActor*> solids = ListSolids(part);
+    const std::vector<CLitActor*> solids = LitNumberedParts::ListSolids(part);
     return solids.size() > 1 && HaveOneNumber(solids);
 }
 
@@ -65,6 +54,17 @@ QString GetText(const CLitKAssyGroup& part, QStringView key) {
 CLitKAssyGroup* LitNumberedParts::Find(const CLitKAssyGroup& solid) {
     CLitKAssyGroup* const part = LitFindCadPart(solid);
     return part && HasOneNumber(*part) ? part : nullptr;
+}
+
+std::vector<CLitActor*> LitNumberedParts::ListSolids(CLitKAssyGroup& part) {
+    std::vector<CLitActor*> solids;
+    part.CollectActors(solids);
+    // Hidden ones may have been left out.
+    std::erase_if(solids, [&part](const CLitActor* solid) {
+        return solid->IsSpecialActor() || LitFindCadPart(*solid) != &part ||
+               (solid->GetBomId().isEmpty() && solid->GetVisibilityAtRest() == LIT_INVISIBLE);
+    });
+    return solids;
 }
 
 bool LitNumberedParts::Counts(const CLitKAssyGroup& object) {

@@ -5,6 +5,7 @@
 #include <QString>
 
 #include <map>
+#include <vector>
 
 class CLitActor;
 class CLitKAssyGroup;
@@ -16,6 +17,8 @@ class LitNumberedParts {
 public:
     /// The part if all its solids have the number of this one; null for all else.
     static CLitKAssyGroup* Find(const CLitKAssyGroup& solid);
+    /// Of a part from CAD, without hidden ones that have no number.
+    static std::vector<CLitActor*> ListSolids(CLitKAssyGroup& part);
     /// Asked for each numbered object once: false for further solids of such a part.
     bool Counts(const CLitKAssyGroup& object);
     /// Those that have, or are to have, the number of what is selected: a thing has one, given to

@@ -182,6 +182,39 @@ TEST_F(LitKBOMManagerTest, a_part_of_several_solids_that_is_numbered_as_a_whole_
     EXPECT_NE(m_bom.GetTableRevision(), revision);
 }
 
+TEST_F(LitKBOMManagerTest, a_part_of_several_solids_is_as_large_as_they_are_together) {
+    constexpr std::int32_t NONE = 0, PART = 1;
+    m_bom.SetSort(LIT_BOM_ID.toString(), true);
+    const struct {
+        std::int32_t m_type;
+        /// Numbers of the group and of its solids, and their volumes: -1 where nobody knows it.
+        const char* m_whole;
+        const char* m_number;
+        std::vector<float> m_volumes;
+        const char* m_shown;
+    } cases[] = {
+        {PART, "", "a", {1000, 1000}, "2.00 cm³"}, {PART, "", "b", {1000, 2000, 4000}, "7.00 cm³"},
+        {PART, "c", "", {1000, 2000}, "3.00 cm³"}, {PART, "", "d", {1000, -1}, ""},
+        {NONE, "", "e", {1000, 1000}, "1.00 cm³"}, {NONE, "", "f", {1000, 2000}, ""}};
+    for (const auto& [type, whole, number, volumes, shown] : cases) {
+        const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+        group->StoreNodeType(type);
+        m_core->GetSceneManager()->GetAssyRoot()->AddChild(group.get());
+        const auto id = LitMake<CLitPropString>(LIT_BOM_ID);
+        id->SetValue(whole);
+        group->SetBomId(id.get());
+        for (const float volume : volumes) {
+            const LitRef<CLitActorMesh> solid = Add("Solid", number);
+            solid->StoreVolume(volume);
+            group->AddChild(solid.get());
+        }
+        const LitRef<CLitBOMItem> line = m_bom.GetSortedItems().back();
+        ASSERT_EQ(m_bom.GetItemBomId(line.get()), QString(number) + whole);
+        EXPECT_EQ(m_bom.GetCell(line.get(), "Actor.Prop.Volume", true).m_Text, shown)
+            << number << whole;
+    }
+}
+
 TEST_F(LitKBOMManagerTest, a_part_that_others_have_joined_in_its_document_still_counts_once) {
     constexpr std::int32_t PART = 1, ASSEMBLY = 2;
     CLitKAssyRoot& root = *m_core->GetSceneManager()->GetAssyRoot();
