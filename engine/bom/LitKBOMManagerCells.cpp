@@ -9,6 +9,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitCadPart.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
@@ -99,7 +100,8 @@ CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool c
         }
         if (HasSameValue(*first, *property)) continue;
         const auto* const text = dynamic_cast<CLitPropString*>(property.get());
-        if (!commonRoot || !text) return {{}, {}, key};
+        const bool isChoice = dynamic_cast<CLitPropEnumString*>(property.get());
+        if (!commonRoot || !text || isChoice) return {{}, {}, key};
         const QStringView root = cell.m_Text;
         cell.m_Text.truncate(std::ranges::mismatch(root, text->GetValue()).in1 - root.begin());
     }

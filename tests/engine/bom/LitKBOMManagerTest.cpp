@@ -19,6 +19,7 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
+#include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -272,6 +273,15 @@ TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
 
     Add("Bush", "a");
     EXPECT_EQ(cell("Actor.Name", true).m_Text, "B");
+
+    for (const auto& [part, key] : {std::pair(first, "Bought"), {second, "Built"}}) {
+        const auto choice = LitMake<CLitPropEnumString>(u"Meta.Make");
+        choice->AddItem("Bought", "Bought");
+        choice->AddItem("Built", "Built");
+        choice->SetValue(key);
+        part->AddMetaProperty(choice);
+    }
+    EXPECT_EQ(cell("Meta.Make", true).m_Text, "");
 }
 
 TEST_F(LitKBOMManagerTest, numbers_are_shown_in_the_units_of_the_document) {
