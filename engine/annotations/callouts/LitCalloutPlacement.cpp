@@ -12,7 +12,7 @@ namespace {
 /// In pixels.
 struct CalloutSpacing {
     /// Between neighbouring points.
-    float m_fStep;
+    sglVec2f m_step;
     /// The room of the largest label, where no other one may stand.
     sglVec2f m_room;
     /// The box that has to be free of the model.
@@ -22,7 +22,8 @@ struct CalloutSpacing {
 
 // Points lie as far apart as the largest label wants it in all directions. Where that is more than
 // an eighth of the region's diagonal, they lie one line apart, and labels take several of them.
-CalloutSpacing GetSpacing(std::span<LitCalloutPlacement* const> texts, const QSize& region) {
+CalloutSpacing GetSpacing(std::span<LitCalloutPlacement* const> texts, const QSize& region,
+                          const QMarginsF& margins) {
     sglVec2f room;
     float line = 0;
     for (const LitCalloutPlacement* const text : texts) {
@@ -35,9 +36,14 @@ CalloutSpacing GetSpacing(std::span<LitCalloutPlacement* const> texts, const QSi
     const float least = std::min(limit, 4.0f);
     const float row = room.y + line / 2;
     const float step = std::max({room.x + line, row, least});
-    if (step > limit) return {std::clamp(row, least, limit), room, room, true};
+    if (step > limit) {
+        const float fine = std::clamp(row, least, limit);
+        return {{fine, fine}, room, room, true};
+    }
     const float side = std::max(room.x + line / 2, least);
-    return {step, room, {side, side}, false};
+    // What stands beside the labels would cost every second point of a row.
+    const float width = room.x + float(margins.left() + margins.right()) + 1;
+    return {{std::max(step, width), step}, room, {side, side}, false};
 }
 
 // The free points of the walk first, then those on the model, those on labels last, then all of
@@ -75,7 +81,7 @@ std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, 
     take(isClear);
     take([&](const sglVec2f& point) { return std::ranges::count(points, point) == 0; });
     for (std::size_t i = 0; points.size() < count; ++i)
-        points.push_back(walk[i % walk.size()] + sglVec2f{spacing.m_fStep, spacing.m_fStep} / 2);
+        points.push_back(walk[i % walk.size()] + spacing.m_step / 2);
     return points;
 }
 
@@ -90,10 +96,10 @@ void PlaceLayout(const CalloutGroup& members, const CalloutSpacing& spacing, con
         anchors.push_back(text->m_anchorPoint);
     std::vector<sglVec2f> points =
         layout == LIT_ALIGN_PERIMETRIC
-            ? CLitShapePerimetric(depth, origin, size, spacing.m_fStep, spacing.m_probeSize,
+            ? CLitShapePerimetric(depth, origin, size, spacing.m_step, spacing.m_probeSize,
                                   spacing.m_room, margins)
                   .BuildCandidates(anchors)
-            : TakePoints(CLitShapeGenerator(layout, size, spacing.m_fStep, spacing.m_bLongTexts)
+            : TakePoints(CLitShapeGenerator(layout, size, spacing.m_step, spacing.m_bLongTexts)
                              .GetPoints(),
                          members.size(), size, origin, spacing, depth, margins);
     for (sglVec2f& point : points) {
@@ -125,7 +131,7 @@ void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region, L
         groups[isWide ? LIT_WIDE_CALLOUTS : LIT_ORDINARY_CALLOUTS].push_back(&text);
     }
     for (std::size_t i = 0; i < groups.size(); ++i) {
-        const CalloutSpacing spacing = GetSpacing(groups[i], size);
+        const CalloutSpacing spacing = GetSpacing(groups[i], size, margins);
         std::array<CalloutGroup, LIT_ALIGN_LAYOUT_COUNT> layouts;
         for (LitCalloutPlacement* const text : groups[i])
             layouts[std::size_t(text->m_nLayout)].push_back(text);

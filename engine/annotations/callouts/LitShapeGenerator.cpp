@@ -44,14 +44,14 @@ struct LineWalk {
 
 /// Rows from the edges inwards, each from its middle outwards or the other way round, every second
 /// one shifted by half a step.
-std::vector<sglVec2f> WalkRows(const LineWalk& walk, const sglVec2f& center, float step) {
+std::vector<sglVec2f> WalkRows(const LineWalk& walk, const sglVec2f& center, const sglVec2f& step) {
     std::vector<sglVec2f> points;
-    float limit = center.x - (walk.m_bShrinking ? 2 * step : step);
+    float limit = center.x - (walk.m_bShrinking ? 2 * step.x : step.x);
     float stagger = 0;
-    float dy = std::max(center.y - step, 0.0f);
+    float dy = std::max(center.y - step.y, 0.0f);
     do {
         std::vector<float> row{0};
-        for (float dx = step; dx <= limit; dx += step)
+        for (float dx = step.x; dx <= limit; dx += step.x)
             row.insert(row.end(), {dx, -dx});
         if (walk.m_bFromEnds) std::ranges::reverse(row);
         for (const float dx : row) {
@@ -59,22 +59,23 @@ std::vector<sglVec2f> WalkRows(const LineWalk& walk, const sglVec2f& center, flo
             if (walk.m_edges & FAR_EDGE) points.push_back({x, center.y + dy});
             if (walk.m_edges & NEAR_EDGE) points.push_back({x, center.y - dy});
         }
-        if (walk.m_bShrinking) limit = std::max(limit - step, step);
-        stagger = stagger == 0 ? step / 2 : 0;
-        dy -= step;
-    } while (dy >= (walk.m_bAcross ? step - center.y : step));
+        if (walk.m_bShrinking) limit = std::max(limit - step.x, step.x);
+        stagger = stagger == 0 ? step.x / 2 : 0;
+        dy -= step.y;
+    } while (dy >= (walk.m_bAcross ? step.y - center.y : step.y));
     return points;
 }
 
-std::vector<sglVec2f> WalkColumns(const LineWalk& walk, const sglVec2f& center, float step) {
-    std::vector<sglVec2f> points = WalkRows(walk, {center.y, center.x}, step);
+std::vector<sglVec2f> WalkColumns(const LineWalk& walk, const sglVec2f& center,
+                                  const sglVec2f& step) {
+    std::vector<sglVec2f> points = WalkRows(walk, {center.y, center.x}, {step.y, step.x});
     for (sglVec2f& point : points)
         std::swap(point.x, point.y);
     return points;
 }
 
-std::vector<sglVec2f> WalkEdges(const EdgeLayout& layout, const sglVec2f& center, float step,
-                                bool rowsFromEnds) {
+std::vector<sglVec2f> WalkEdges(const EdgeLayout& layout, const sglVec2f& center,
+                                const sglVec2f& step, bool rowsFromEnds) {
     if (!layout.m_columns)
         return WalkRows({layout.m_rows, layout.m_rows != BOTH_EDGES, false, rowsFromEnds}, center,
                         step);
@@ -110,12 +111,12 @@ std::vector<sglVec2f> WalkCircles(const sglVec2f& center, float step) {
 
 } // namespace
 
-CLitShapeGenerator::CLitShapeGenerator(LitTextAlignment layout, const QSize& region, float step,
-                                       bool rowsFromEnds) {
-    assert(step >= 1);
+CLitShapeGenerator::CLitShapeGenerator(LitTextAlignment layout, const QSize& region,
+                                       const sglVec2f& step, bool rowsFromEnds) {
+    assert(step.x >= 1 && step.y >= 1);
     const sglVec2f center{float(region.width()) / 2, float(region.height()) / 2};
     if (layout == LIT_ALIGN_CIRCLE) {
-        m_points = WalkCircles(center, step);
+        m_points = WalkCircles(center, step.y);
         return;
     }
     const auto* const edges = std::ranges::find(EDGE_LAYOUTS, layout, &EdgeLayout::m_nLayout);
@@ -124,15 +125,16 @@ CLitShapeGenerator::CLitShapeGenerator(LitTextAlignment layout, const QSize& reg
 }
 
 CLitShapePerimetric::CLitShapePerimetric(const LitDepthMap& depth, const sglVec2f& origin,
-                                         const QSize& region, float step, const sglVec2f& probeSize,
-                                         const sglVec2f& room, const QMarginsF& margins)
+                                         const QSize& region, const sglVec2f& step,
+                                         const sglVec2f& probeSize, const sglVec2f& room,
+                                         const QMarginsF& margins)
     : m_depth(depth),
       m_origin(origin),
-      m_fStep(std::max(step, 1.0f)),
+      m_step{std::max(step.x, 1.0f), std::max(step.y, 1.0f)},
       m_probeSize(probeSize),
       m_room{room.x + float(margins.left() + margins.right()), room.y},
-      m_nColumns(std::max(int(float(region.width()) / m_fStep), 1)),
-      m_nRows(std::max(int(float(region.height()) / m_fStep), 1)),
+      m_nColumns(std::max(int(float(region.width()) / m_step.x), 1)),
+      m_nRows(std::max(int(float(region.height()) / m_step.y), 1)),
       m_taken(std::size_t(m_nColumns) * std::size_t(m_nRows)),
       m_covered(m_taken.size()) {
     const QRectF inside = QRectF({}, region)
@@ -148,8 +150,8 @@ CLitShapePerimetric::CLitShapePerimetric(const LitDepthMap& depth, const sglVec2
 std::vector<sglVec2f> CLitShapePerimetric::BuildCandidates(std::span<const sglVec2f> anchors) {
     std::vector<sglVec2f> points;
     for (const sglVec2f& anchor : anchors) {
-        const sglVec2f place = (anchor - m_origin) / m_fStep;
-        const Cell own{int(place.x + 0.5f), int(place.y + 0.5f)};
+        const sglVec2f place = anchor - m_origin;
+        const Cell own{int(place.x / m_step.x + 0.5f), int(place.y / m_step.y + 0.5f)};
         std::optional<Cell> cell =
             FindCell(own, 1, [this](const Cell& c) { return IsCellFree(c); });
         const Cell nearest{std::clamp(own.m_nColumn, 0, m_nColumns - 1),
@@ -194,8 +196,8 @@ bool CLitShapePerimetric::IsCellLeft(const Cell& cell) const {
 }
 
 void CLitShapePerimetric::TakeCell(const Cell& cell) {
-    const auto reach = [this](float room) { return std::max(int(std::ceil(room / m_fStep)), 1); };
-    const int columns = reach(m_room.x), rows = reach(m_room.y);
+    const auto reach = [](float cells) { return std::max(int(std::ceil(cells)), 1); };
+    const int columns = reach(m_room.x / m_step.x), rows = reach(m_room.y / m_step.y);
     for (int row = std::max(cell.m_nRow - rows + 1, 0); row < std::min(cell.m_nRow + rows, m_nRows);
          ++row)
         for (int column = std::max(cell.m_nColumn - columns + 1, 0);
@@ -204,7 +206,7 @@ void CLitShapePerimetric::TakeCell(const Cell& cell) {
 }
 
 sglVec2f CLitShapePerimetric::GetCenter(const Cell& cell) const {
-    return sglVec2f{float(cell.m_nColumn) + 0.5f, float(cell.m_nRow) + 0.5f} * m_fStep;
+    return {(float(cell.m_nColumn) + 0.5f) * m_step.x, (float(cell.m_nRow) + 0.5f) * m_step.y};
 }
 
 std::size_t CLitShapePerimetric::GetIndex(const Cell& cell) const {

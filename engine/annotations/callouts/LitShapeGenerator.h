@@ -17,9 +17,9 @@ class LitDepthMap;
 class CLitShapeGenerator {
 public:
     /// Any automatic layout but the perimetric one. Neighbouring points lie `step` apart, which is
-    /// at least a pixel. Rows begin in their middle, or at both ends, which leaves room for more
-    /// texts when these are long.
-    CLitShapeGenerator(LitTextAlignment layout, const QSize& region, float step,
+    /// at least a pixel; on circles its height. Rows begin in their middle, or at both ends, which
+    /// leaves room for more texts when these are long.
+    CLitShapeGenerator(LitTextAlignment layout, const QSize& region, const sglVec2f& step,
                        bool rowsFromEnds = false);
 
     /// Never empty.
@@ -32,11 +32,11 @@ private:
 /// The perimetric layout: for each anchor the nearest free cell of a grid over the region.
 class CLitShapePerimetric {
 public:
-    /// The region begins at `origin` of the depth map. Cells are `step` wide, and free when a box
-    /// of `probeSize` around their middle is. Labels keep within the region's margins, and as far
-    /// from each other as their size, `room`, wants it.
+    /// The region begins at `origin` of the depth map. Cells are as large as `step`, and free when
+    /// a box of `probeSize` around their middle is. Labels keep within the region's margins, and as
+    /// far from each other as their size, `room`, wants it.
     CLitShapePerimetric(const LitDepthMap& depth, const sglVec2f& origin, const QSize& region,
-                        float step, const sglVec2f& probeSize, const sglVec2f& room,
+                        const sglVec2f& step, const sglVec2f& probeSize, const sglVec2f& room,
                         const QMarginsF& margins = {});
 
     /// One point an anchor, from the region's corner; the anchors are points of the depth map.
@@ -57,8 +57,7 @@ private:
 
     const LitDepthMap& m_depth;
     sglVec2f m_origin;
-    float m_fStep;
-    sglVec2f m_probeSize, m_room;
+    sglVec2f m_step, m_probeSize, m_room;
     int m_nColumns, m_nRows;
     // Covered by labels, or without room for one; and found to lie on the model.
     std::vector<bool> m_taken, m_covered;

@@ -38,22 +38,22 @@ TEST(ShapeGenerator, WalksFromTheEdgesInwards) {
         {LIT_ALIGN_CIRCLE, 19, {{70, 30}}}};
     for (const auto& walk : walks) {
         SCOPED_TRACE(walk.layout);
-        Points points = CLitShapeGenerator(walk.layout, {100, 60}, 10).GetPoints();
+        Points points = CLitShapeGenerator(walk.layout, {100, 60}, {10, 10}).GetPoints();
         EXPECT_EQ(points.size(), walk.count);
         points.resize(walk.first.size());
         EXPECT_EQ(points, walk.first);
-        EXPECT_FALSE(CLitShapeGenerator(walk.layout, {0, 0}, 10).GetPoints().empty());
+        EXPECT_FALSE(CLitShapeGenerator(walk.layout, {0, 0}, {10, 10}).GetPoints().empty());
     }
 }
 
 TEST(ShapeGenerator, PerimetricCellsSurroundTheAnchor) {
-    CLitShapePerimetric grid(NOTHING_DRAWN, {}, {100, 60}, 10, {4, 4}, {4, 4});
+    CLitShapePerimetric grid(NOTHING_DRAWN, {}, {100, 60}, {10, 10}, {4, 4}, {4, 4});
     const Points around{{55, 25}, {65, 25}, {45, 25}, {55, 45},
                         {65, 45}, {45, 45}, {45, 35}, {65, 35}};
     EXPECT_EQ(grid.BuildCandidates(Points(8, {52, 31})), around);
 
     const LitDepthMap covered = MakeCoveredDepth({100, 60});
-    CLitShapePerimetric full(covered, {}, {100, 60}, 10, {4, 4}, {4, 4});
+    CLitShapePerimetric full(covered, {}, {100, 60}, {10, 10}, {4, 4}, {4, 4});
     EXPECT_EQ(full.BuildCandidates(Points{{99, 31}}), (Points{{95, 35}}));
 }
 
@@ -144,6 +144,24 @@ TEST(CalloutPlacement, NamesAreSeenWholeAndSideBySide) {
                 boxes.push_back(box);
             }
         }
+}
+
+TEST(CalloutPlacement, QuantitiesBesideCalloutsDriveNoneOntoTheModel) {
+    // It leaves two rows free above and two below.
+    std::vector<float> depths(1000 * 700, 1.0f);
+    std::fill(depths.begin() + 220 * 1000, depths.begin() + 480 * 1000, 0.5f);
+    const LitDepthMap depth({1000, 700}, depths);
+    for (const LitTextAlignment layout : {LIT_ALIGN_PERIMETRIC, LIT_ALIGN_BOTTOM_TOP}) {
+        SCOPED_TRACE(layout);
+        std::vector<LitCalloutPlacement> texts;
+        for (int i = 0; i < 28; ++i)
+            texts.push_back({layout, {100 + 28 * float(i), 350}, {40, 30}});
+        LitCalloutPairings pairings;
+        FindPositions(texts, {0, 0, 1000, 700}, depth, pairings, {0, 0, 35, 15});
+        for (const LitCalloutPlacement& text : texts)
+            EXPECT_TRUE(text.m_placedPoint.y < 220 || text.m_placedPoint.y > 480)
+                << text.m_placedPoint;
+    }
 }
 
 TEST(CalloutPlacement, OneLongNoteLeavesNamesSideBySide) {
