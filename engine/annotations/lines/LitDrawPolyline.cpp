@@ -147,8 +147,15 @@ std::vector<std::span<const sglVec3f>> CLitDrawPolyline::SplitStrips() const {
 }
 
 sglVec3f CLitDrawPolyline::FindNormal(std::span<const sglVec3f> strip) {
-    return strip.size() < 3 ? sglVec3f()
-                            : (strip[1] - strip[0]).cross(strip[2] - strip[0]).normalized();
+    if (strip.size() < 3) return {};
+    // Rounding puts the corners of a slanting edge beside it, on any side.
+    constexpr float ROUNDING = 1e-5f;
+    const sglVec3f first = strip[1] - strip[0], second = strip[2] - strip[0];
+    const sglVec3f normal = first.cross(second);
+    const float reach = std::max({strip[0].length(), strip[1].length(), strip[2].length()});
+    const bool isStraight =
+        normal.length() <= ROUNDING * reach * std::max(first.length(), second.length());
+    return isStraight ? sglVec3f() : normal.normalized();
 }
 
 CLitDrawPolyline::Strips CLitDrawPolyline::BuildStrips() const {

@@ -319,6 +319,17 @@ TEST_F(Curves, ACornerOfAFilledCurveStaysInItsPlane) {
                         {{-1, -0.5f, 0}, {1, -0.5f, 0}, {1.4f, 0.8f, 1.3f}, {-1, 0.5f, 1}}, 0.02));
 }
 
+TEST_F(Curves, AFilledCurveThatBeginsAlongAnEdgeKeepsItsCorners) {
+    for (const sglVec3f& place : {sglVec3f(), sglVec3f{100.1f, 70.3f, 20.7f}}) {
+        const auto area = AddMark<Polyline>(
+            {place, place + sglVec3f{0.1f, 0.2f, 0.3f}, place + sglVec3f{0.3f, 0.6f, 0.9f},
+             place + sglVec3f{1.3f, 0.6f, 0.9f}, place + sglVec3f{1, 0, 0}});
+        Set<CLitProp<bool>>(*area, u"ActorCurve.Fill", true);
+        const CLitDrawPolyline& line = *area->GetPolyline();
+        EXPECT_TRUE(AreNear(line.BuildStrips()[0], line.m_vPoints, 1e-4)) << place.x;
+    }
+}
+
 TEST_F(Curves, VectorOutputGetsLineEndsAndMotifs) {
     const auto curve = AddMark<Polyline>({{-1, 0, 0}, {1, 0, 0}});
     Set<CLitPropEnum>(*curve, u"ActorCurve.Extremity.End", LIT_END_BOLD_ARROW);
