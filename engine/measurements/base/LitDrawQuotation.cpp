@@ -20,6 +20,7 @@ public:
 
     void Dimension(const LitDimensionLine& line) override {
         m_span = {line.m_startFoot, line.m_endFoot};
+        m_middle = LitSpan{line.m_start, line.m_end}.GetMiddle();
         Stroke(std::array{line.m_start, line.m_end, line.m_startFoot, line.m_endFoot}, 1);
         for (const LitDimensionLine::Segment& segment : line.GetOvershoot())
             Stroke(segment, 1);
@@ -30,12 +31,18 @@ public:
     }
     void Mark(Points points, const LitMarkLook&) override { Stroke(points, 1); }
     void Arrow(const sglVec3f&, const sglVec3f&) override {}
+    // The arc is drawn a little inside of the label.
+    void Sector(const sglVec3f& vertex, Points arc) override {
+        m_middle =
+            vertex + (arc[arc.size() / 2] - vertex).normalized() * m_labelPoint.distance(vertex);
+    }
     void Dot(const sglVec3f& point, std::int32_t, std::optional<LitMeasureComponent>) override {
         m_box.ExtendBy(point);
     }
 
     CLitBBox m_box;
     std::optional<LitSpan> m_span;
+    std::optional<sglVec3f> m_middle;
 };
 
 } // namespace
@@ -56,6 +63,10 @@ CLitBBox CLitDrawQuotation::GetExtent(const sglVec3f& labelCorner) const {
 
 std::optional<LitSpan> CLitDrawQuotation::GetSpan() const {
     return LitMeasureExtent(*this, GetTextPosition()).m_span;
+}
+
+std::optional<sglVec3f> CLitDrawQuotation::FindMiddleForLabel() const {
+    return LitMeasureExtent(*this, GetTextPosition()).m_middle;
 }
 
 void CLitDrawQuotation::computeBound() {

@@ -33,6 +33,8 @@ public:
     CLitBBox GetExtent(const sglVec3f& labelCorner) const;
     /// The measured points of the dimension line; empty while there is none.
     std::optional<LitSpan> GetSpan() const;
+    /// Of the dimension line or the arc, as it lies beside the label; empty without one.
+    std::optional<sglVec3f> FindMiddleForLabel() const;
     /// For vector output: the shapes, and a label that is centred among them.
     virtual void AppendComponents(std::vector<FramedComponent>& list, const CLitViewport* viewport);
 

@@ -424,10 +424,8 @@ void CLitQuotation::SetCenterValue() {
     if (GetCalloutAlignment() != LIT_ALIGN_FREE_3D)
         ChangeValue<CLitPropEnum>(u"Text.CalloutAlignment", LIT_ALIGN_FREE_3D);
     const auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
-    const std::optional<LitSpan> span = drawable ? drawable->GetSpan() : std::nullopt;
-    if (!span) return;
-    const CLitAxis level(drawable->GetTextPosition(), span->m_to - span->m_from);
-    ChangeValue<CLitPropVect>(u"Text.Position", MeasureToAxis(level, span->GetMiddle()).m_from);
+    const std::optional<sglVec3f> middle = drawable ? drawable->FindMiddleForLabel() : std::nullopt;
+    if (middle) ChangeValue<CLitPropVect>(u"Text.Position", *middle);
 }
 
 bool CLitQuotation::IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const {

@@ -659,6 +659,21 @@ TEST_F(LitQuotationTest, TheLabelSlidesAlongItsLineAndIsCentredOnIt) {
     EXPECT_EQ(gap.GetCalloutAlignment(), LIT_ALIGN_FREE_3D);
 }
 
+TEST_F(LitQuotationTest, TheLabelOfAnAngleIsCentredOnItsArc) {
+    auto& angle = *m_surveyor->Add<CLitQuotationBetweenPlanes>(
+        "Angle",
+        {Surveyor::Face(m_left.get(), LEFT, X), Surveyor::Face(m_right.get(), RIGHT, X + Y)},
+        {-0.6f, -0.05f, 0});
+    ASSERT_EQ(angle.GetValueText(), "45.00 Deg");
+    // Again, it stays there.
+    for (int i = 0; i < 2; ++i) {
+        Change<CLitPropAction>(angle, u"Quotation.CenterValue", true);
+        EXPECT_TRUE(angle.GetWorldFrame()
+                        .PointToGlobal(angle.GetDrawText()->GetTextPosition())
+                        .equals({-0.026f, 0.064f, 0}, 0.001f));
+    }
+}
+
 TEST_F(LitQuotationTest, TheLabelOfAnUprightDistanceStaysOnItsSideWhereverThePartsGo) {
     constexpr sglVec3f LOWER{12.4f, 5.9f, 0.1f}, UPPER{12.4f, 5.9f, 11.2f}, ASIDE{3, -2, 5};
     m_left->SetLocalFrame(CLitFrame({12.3f, 5.7f, 0}, X, Y));
