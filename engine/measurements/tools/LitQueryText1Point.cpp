@@ -50,10 +50,8 @@ LitRef<CLitText> MakeCoordinatesLabel(const LitPlacement& placement, const LitRe
     PointLabelAt(*label, placement, target, LIT_LABEL_BACKGROUND);
     if (placement.IsPreview()) return label;
     NoteWhatWasMeasured(placement.GetCore(), *label);
-    // Through this anchor the label hears when its coordinate system moves.
-    constexpr std::int32_t SYSTEM_ANCHOR = 1003;
     const auto anchor = LitMake<CLitAnchor3D>();
-    anchor->m_nId = SYSTEM_ANCHOR;
+    anchor->m_nId = CLitQuotationCoord::SYSTEM_ANCHOR;
     auto* const system =
         dynamic_cast<CLitActor*>(placement.GetCore().GetSceneManager()->GetActiveCSObject());
     if (system && !system->IsGrid()) anchor->SetOwner(system);

@@ -1,9 +1,11 @@
 #include "engine/measurements/values/LitQuotationCoord.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/base/LitQuotationRows.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "Fennix/values/LitUnitManager.h"
 
 namespace {
@@ -37,12 +39,31 @@ std::optional<QString> CLitQuotationCoord::FormatValue(const CLitUnitManager& un
     const auto* const system =
         scene ? dynamic_cast<const CLitKAssyGroup*>(scene->GetActiveCSObject()) : nullptr;
     const CLitAnchor* const anchor = FindAnchor(LIT_ANCHOR_TARGET);
+    const CLitFrame* const lost = FindLostSystem();
     sglVec3f point = GetWorldFrame().GetOrigin();
     // Far from the world's origin, its coordinates are coarser than what is measured.
     if (system && anchor)
         point = scene->GetCurrentCSFrame().VectorToLocal(
             sglVec3f(FindWorldPoint(*anchor) - FindWorldPoint(*system)));
+    else if (lost && anchor)
+        point = lost->CopyWithoutScale().VectorToLocal(
+            sglVec3f(FindWorldPoint(*anchor) - sglVec3d(lost->GetOrigin())));
     return FormatCoordinates(units.GetLengthUnit(), point, !m_bCoordFormat);
+}
+
+void CLitQuotationCoord::KeepStoredMeasure() {
+    CLitQuotation::KeepStoredMeasure();
+    const CLitAnchor* const anchor = FindAnchor(LIT_ANCHOR_TARGET);
+    const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
+    if (!units || !anchor || LacksOwner(*anchor) || !FindLostSystem()) return;
+    // The document may have counted from another system since the label was made.
+    const QString measured = *FormatValue(*units);
+    if (GetValueText() == std::exchange(m_strMeasured, measured)) SetValueText(measured);
+}
+
+const CLitFrame* CLitQuotationCoord::FindLostSystem() const {
+    const CLitAnchor* const system = FindAnchor(SYSTEM_ANCHOR);
+    return system && LacksOwner(*system) ? system->FindOwnerFrame() : nullptr;
 }
 
 LitRef<CLitIModifier> CLitQuotationCoord::MakeExtremityEndModifier() {

@@ -10,6 +10,9 @@ public:
     using Drawable = CLitDrawText;
     using CLitQuotation::CLitQuotation;
 
+    /// Through this anchor the label hears when its coordinate system moves.
+    static constexpr std::int32_t SYSTEM_ANCHOR = 1003;
+
     std::size_t GetObjectSize() const override { return sizeof(CLitQuotationCoord); }
     CLitQuotationCoord* Clone() const override { return CloneMeasurement(*this); }
     void CopyFrom(const CLitModifiable& source) override;
@@ -23,13 +26,18 @@ public:
     sglVec3f m_vCorner;
 
     LitRef<CLitIModifier> MakeExtremityEndModifier() override;
-    /// A further anchor belongs to the coordinate system.
     bool IsPointAnchor(std::int32_t id) const override { return id == LIT_ANCHOR_TARGET; }
 
 protected:
     const Table& GetMeasureProperties() const override;
+    void KeepStoredMeasure() override;
     std::optional<QString> FormatValue(const CLitUnitManager& units) const override;
 
 private:
+    /// The known place of the label's system, when that has gone from its product.
+    const CLitFrame* FindLostSystem() const;
+
     bool m_bCoordFormat = true;
+    /// Last, in that place. As long as the label says so, it follows its point.
+    QString m_strMeasured;
 };

@@ -487,6 +487,27 @@ TEST_F(LitQuotationTest, CoordinatesFollowThePointThatIsPulledOffAPartThatHasGon
     EXPECT_EQ(label.GetTextString(), "x = 0.00\ny = -0.90\nz = 0.00");
 }
 
+TEST_F(LitQuotationTest, CoordinatesFollowTheirPointInASystemThatHasGone) {
+    auto& label = *m_surveyor->Add<CLitQuotationCoord>(
+        "Coordinates", {OnRight()}, Y, [](CLitQuotation& made) {
+            const auto anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = CLitQuotationCoord::SYSTEM_ANCHOR;
+            const auto system = LitMake<CLitHandle>();
+            system->SetName("gone");
+            anchor->SetOwnerHandle(system, LitMake<CLitFrame>(X * 0.5f, X, Y));
+            made.AddAnchor(anchor.get());
+        });
+    label.FindAnchor(0)->m_bDraggable = true;
+    label.CaptureNeutralSet();
+    Click(GetBox(label).center().toPoint());
+    Look();
+    Drag(Seen(label.FindAnchor(0)), {300, 380});
+    EXPECT_EQ(label.GetTextString(), "x = -0.50\ny = -0.90\nz = 0.00");
+    GetHistory().Undo();
+    Look();
+    EXPECT_EQ(label.GetTextString(), "x = 0.10\ny = 0.25\nz = 0.00");
+}
+
 TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneShowsWhatItMeasuredAtRestWhenItWasSaved) {
     CLitQuotation& distance = AddDistance();
     Change<CLitPropEnum>(distance, u"Actor.PreSymbol", LIT_SYMBOL_DIAMETER);
