@@ -65,6 +65,9 @@ public:
     /// The document is what the files held in that state: others' changes since are noticed before
     /// they are replaced.
     void SetPath(const QString& path, const FileStates& states);
+    /// The disk or share with the document isn't mounted any more. It may have left a folder, which
+    /// hides what is saved there once it is back.
+    bool IsVolumeAway() const;
     /// The frame in which it stands; null without one.
     CLitPWFrameWnd* GetFrame() const;
 
@@ -166,6 +169,7 @@ private:
     QWidget* m_pContainer = nullptr; // a child
     std::function<void(const QStringList&)> m_onDrop;
     QString m_path;
+    QString m_volume;
     FileStates m_fileStates;
     /// Runs while the keyboard of an edited text is elsewhere.
     QTimer m_keyboardWatch;

@@ -52,6 +52,7 @@
 #include <QFileInfo>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
+#include <QStorageInfo>
 
 #include <algorithm>
 #include <optional>
@@ -79,21 +80,27 @@ bool IsOwnFile(const QString& path) {
            !IsRemotePath(path);
 }
 
-/// Of a document. False, too, when it is gone, as that of a disk which was taken out, or empty: a
-/// share that is away leaves such a folder, and hides what was saved there once it is back.
-bool IsWritableFolder(const QString& folder) {
-    const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    return QFileInfo(folder).isDir() && !IsWriteProtected(folder) && !QDir(folder).isEmpty(all);
+/// The folder on which the disk or the share with the document is mounted.
+QString FindVolume(const QString& path) {
+    const QFileInfo file(FollowLink(CLitIO::FindUnpackedDocument(path)));
+    return QStorageInfo(file.absolutePath()).rootPath();
 }
 
-bool CanReplace(const QString& path) {
-    const QFileInfo file(FollowLink(path));
-    return !IsWriteProtected(file.filePath()) && IsWritableFolder(file.absolutePath());
+/// False, too, for a folder that is gone, as that of a disk which was taken out.
+bool IsWritableFolder(const QString& folder) {
+    return QFileInfo(folder).isDir() && !IsWriteProtected(folder);
+}
+
+bool CanReplace(const CLitOGLWnd& view) {
+    const QFileInfo file(FollowLink(view.GetPath()));
+    return !view.IsVolumeAway() && !IsWriteProtected(file.filePath()) &&
+           IsWritableFolder(file.absolutePath());
 }
 
 /// False, with the reason, when another file has to be found for the document.
-bool MayReplace(const QString& path) {
-    if (CanReplace(path)) return true;
+bool MayReplace(const CLitOGLWnd& view) {
+    if (CanReplace(view)) return true;
+    const QString& path = view.GetPath();
     const QFileInfo file(FollowLink(path));
     const bool isProtected = IsWriteProtected(file.filePath());
     platform::tell(platform::text(isProtected ? TEXT_FILE_PROTECTED : TEXT_FOLDER_PROTECTED,
@@ -114,27 +121,29 @@ bool IsPassingCopy(const CLitVornic& core, const QString& path) {
 }
 
 /// Without its extension.
-QString GetProposedTitle(const CLitVornic& core, const QString& path) {
+QString GetProposedTitle(const CLitOGLWnd& view) {
     // What came in a package is looked for beside that.
-    const QString document = CLitIO::FindUnpackedDocument(path);
+    const QString document = CLitIO::FindUnpackedDocument(view.GetPath());
     const QFileInfo file(document);
-    const bool staysThere = !IsRemotePath(document) && !IsPassingCopy(core, document) &&
-                            file.isAbsolute() && IsWritableFolder(file.path());
+    const bool staysThere = !IsRemotePath(document) &&
+                            !IsPassingCopy(*view.GetVornic(), document) && file.isAbsolute() &&
+                            !view.IsVolumeAway() && IsWritableFolder(file.path());
     const QDir folder(staysThere ? file.path() : platform::documentsFolder());
-    return CLitIO::RemoveExtension(folder.filePath(LitGetDocumentName(path)));
+    return CLitIO::RemoveExtension(folder.filePath(LitGetDocumentName(view.GetPath())));
 }
 
-QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {
-    if (path.isEmpty()) return {};
-    const QString title = GetProposedTitle(core, path);
+QString GetProposedPath(const CLitOGLWnd& view, const QString& extension) {
+    if (view.GetPath().isEmpty()) return {};
+    const QString title = GetProposedTitle(view);
     // The dialog would open a folder of that name.
     return QFileInfo(title).isDir() ? title + u'.' + extension : title;
 }
 
 /// For a document whose file has to stay as it is. The new one is of the same kind: a package would
 /// hold copies of what loose files are linked to.
-QString GetPathBeside(const CLitVornic& core, const QString& path) {
-    const QString title = GetProposedTitle(core, path), extension = CLitIO::GetExtension(path);
+QString GetPathBeside(const CLitOGLWnd& view) {
+    const QString title = GetProposedTitle(view);
+    const QString extension = CLitIO::GetExtension(view.GetPath());
     QString beside = title + u'.' + extension;
     for (int number = 2; QFileInfo::exists(beside); ++number)
         beside = title + QStringLiteral(" %1.").arg(number) + extension;
@@ -285,7 +294,7 @@ void CLitOGLWnd::AddFileCommands() {
 
 void CLitOGLWnd::OnSaveImageAs() {
     const QString extension = CLitGUISettings::Instance().GetImageExtension();
-    CLitDlgSaveImage dialog(GetProposedPath(*GetVornic(), m_path, extension), this);
+    CLitDlgSaveImage dialog(GetProposedPath(*this, extension), this);
     dialog.SetVornic(GetVornic());
     if (!EditSettings(GetVornic(), dialog)) return;
     // A page that somebody has laid out is saved as it is printed, whatever panes are open. Other
@@ -341,10 +350,13 @@ CLitOGLWnd::FileStates CLitOGLWnd::GetFileStates(const QString& path, const File
 
 void CLitOGLWnd::SetPath(const QString& path, const FileStates& states) {
     m_path = path;
+    m_volume = FindVolume(path);
     m_fileStates = states;
     const bool isLocked = path.isEmpty() || GetLowerExtension(path) == GetPackageExtension();
     GetVornic()->GetIOManager()->SetLocksPackagesAlone(!isLocked);
 }
+
+bool CLitOGLWnd::IsVolumeAway() const { return FindVolume(m_path) != m_volume; }
 
 void CLitOGLWnd::OnSaved(const QString& path) {
     GetVornic()->GetCommandManager()->SetSaved();
@@ -459,7 +471,7 @@ bool CLitOGLWnd::OnFileSave() {
     const LitTypingPause typing(*this);
     if (GetFrame())
         if (const std::optional<bool> isSaved = GetFrame()->SaveInHost()) return *isSaved;
-    if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(m_path))
+    if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(*this))
         return OnFileSaveAsDialog();
     if (HaveOthersSaved(m_path)) {
         const platform::PromptAnswer answer = AskToReplace(TEXT_CHANGED_SINCE_OPENING, m_path);
@@ -472,13 +484,12 @@ bool CLitOGLWnd::OnFileSave() {
 bool CLitOGLWnd::OnFileSaveAsDialog() {
     const LitTypingPause typing(*this);
     const bool staysThere = IsOwnFile(m_path) && !IsPassingCopy(*GetVornic(), m_path) &&
-                            (!CanReplace(m_path) || HaveOthersSaved(m_path));
+                            (!CanReplace(*this) || HaveOthersSaved(m_path));
     CLitDlgSave dialog(
         {.filter = platform::text(TEXT_PACKAGE_FILTER) +
                    QStringLiteral("|*.%1|").arg(GetPackageExtension()),
          .title = platform::text(TEXT_SAVE_AS),
-         .path = staysThere ? GetPathBeside(*GetVornic(), m_path)
-                            : GetProposedPath(*GetVornic(), m_path, GetPackageExtension()),
+         .path = staysThere ? GetPathBeside(*this) : GetProposedPath(*this, GetPackageExtension()),
          .otherExtensions = ListXmlExtensions(),
          .owner = this,
          .askToReplace = [this](const QString& path) {
@@ -566,9 +577,8 @@ QString CLitOGLWnd::KeepUnsavedWork() {
     const QScopedValueRollback looks(core.GetViewManager()->m_shownForLook, LitShownForLook());
     NobodyToAsk nobody;
     const QString documents = platform::documentsFolder() + u'/';
-    const QString proposed = m_path.isEmpty()
-                                 ? documents + CLitAppInfo::Instance().GetProductName()
-                                 : GetProposedPath(*GetVornic(), m_path, GetPackageExtension());
+    const QString proposed = m_path.isEmpty() ? documents + CLitAppInfo::Instance().GetProductName()
+                                              : GetProposedPath(*this, GetPackageExtension());
     // A package has to take along the products of others, to which somebody would have to agree.
     // Loose files only lead there.
     QStringList extensions{GetDocumentXmlExtension(false)};

@@ -42,6 +42,7 @@
 #include <QMessageBox>
 #include <QProcess>
 #include <QScopeGuard>
+#include <QStorageInfo>
 
 #include <gtest/gtest.h>
 
@@ -417,8 +418,11 @@ TEST_F(SavingTest, a_folder_that_is_protected_or_gone_leads_to_another_one) {
 }
 
 TEST_F(SavingTest, nothing_is_hidden_below_a_share_that_is_away) {
+    const QTemporaryDir share("/dev/shm/XXXXXX");
+    if (!share.isValid() || QStorageInfo(share.path()) == QStorageInfo(m_user.path("")))
+        GTEST_SKIP() << "needs a second file system";
     const QString folder = m_user.path("manuals"), path = folder + "/press.vrk";
-    m_user.write("manuals/notes.txt", "his own");
+    ASSERT_TRUE(QFile::link(share.path(), folder));
     WriteAndOpen("manuals/press.vrk");
     ASSERT_TRUE(QFile::remove(path));
     Run(COMMAND_SAVE);
@@ -426,7 +430,8 @@ TEST_F(SavingTest, nothing_is_hidden_below_a_share_that_is_away) {
     EXPECT_EQ(m_prompts.texts, QStringList()) << "only the document was deleted";
 
     // The folder on which it was mounted
-    ASSERT_TRUE(QDir(folder).removeRecursively() && QDir().mkpath(folder));
+    ASSERT_TRUE(QFile::remove(folder));
+    m_user.write("manuals/notes.txt", "his own");
     const QString documents = platform::documentsFolder() + u'/';
     ASSERT_TRUE(QDir().mkpath(documents));
     EXPECT_TRUE(GetFrame().GetView()->KeepUnsavedWork().startsWith(documents));
@@ -434,7 +439,7 @@ TEST_F(SavingTest, nothing_is_hidden_below_a_share_that_is_away) {
     Run(COMMAND_SAVE);
     EXPECT_TRUE(m_prompts.texts.value(0).contains(folder));
     EXPECT_EQ(m_prompts.filePrompts.back().path, documents + "press.vrk");
-    EXPECT_TRUE(QDir(folder).isEmpty());
+    EXPECT_FALSE(QFile::exists(path));
     Run(COMMAND_SAVE);
     EXPECT_TRUE(QFile::exists(path)) << "chosen all the same";
     Run(COMMAND_SAVE);
