@@ -1,7 +1,7 @@
 # Warnings, linker and compiler cache, the same for every target.
 
 option(LIT_STRICT "Warnings are errors" ON)
-option(LIT_UNITS "Compile each sub-folder as one unit; \"tests\" does so for the tests alone" OFF)
+option(LIT_UNITS "Compile each sub-folder as one unit" OFF)
 option(LIT_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 
 add_compile_options(-Wall -Wextra -fno-math-errno -fpch-preprocess -pipe

@@ -24,7 +24,7 @@ function(lit_sources result folder except)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}
        ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
   list(FILTER sources EXCLUDE REGEX "${except}")
-  if(LIT_UNITS AND (folder MATCHES "^tests/" OR NOT LIT_UNITS STREQUAL "tests"))
+  if(LIT_UNITS)
     set(units)
     foreach(source ${sources})
       get_filename_component(unit ${source} DIRECTORY)
