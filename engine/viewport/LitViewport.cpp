@@ -41,6 +41,8 @@ CLitViewport::CLitViewport()
     CLitDC::GetLiveViewports().insert(this);
     m_navigator = LitMake<CLitNavigator>(this);
     m_renderer->SetViewport(this);
+    // The first press of a double-click may have been for a link that led to this document.
+    m_bOneClick = true;
 }
 
 CLitViewport::~CLitViewport() {

@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
@@ -10,6 +11,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/values/LitLink.h"
 #include "gui/controls/frame/LitToolBar.h"
 #include "gui/controls/frame/LitToolButton.h"
 #include "gui/player/LitOGLWnd.h"
@@ -32,9 +34,11 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QScreen>
 #include <QSlider>
 #include <QStatusBar>
+#include <QStyleHints>
 #include <QTimer>
 #include <QUrl>
 #include <QWindow>
@@ -455,6 +459,48 @@ TEST_F(PlayerTest, another_document_may_come_while_one_plays) {
     ASSERT_TRUE(waitFor([&] { return GetFrame().GetVornic() != before.get(); }));
     EXPECT_TRUE(WaitForDocument());
     EXPECT_GT(CountActors(), 50u);
+}
+
+TEST_F(PlayerTest, a_double_click_on_a_link_follows_none_at_that_place_in_the_next_document) {
+    const QString documents[] = {m_user.path("one.vrk"), m_user.path("two.vrk")};
+    for (const QString& path : documents) {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        const LitRef<CLitActorMesh> part =
+            AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "part", "Part", 0);
+        CLitLink link(path == documents[0] ? documents[1] : documents[0]);
+        link.m_bResourcePack = false;
+        part->SetLink(link);
+        part->AddNeutralProperty(IdOf(u"Link"));
+        TakeInEverything(*core);
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
+    }
+    // However long the documents take.
+    QStyleHints& hints = *QGuiApplication::styleHints();
+    const auto end = qScopeGuard([&hints, interval = hints.mouseDoubleClickInterval()] {
+        hints.setMouseDoubleClickInterval(interval);
+    });
+    hints.setMouseDoubleClickInterval(600'000);
+
+    Start({documents[0]});
+    ASSERT_TRUE(WaitForDocument());
+    const auto click = [this] {
+        CLitOGLWnd& view = *GetFrame().GetView();
+        const sglVec2f part = LitViewProjection::Of(view.GetViewport())->Project({0.3f, 0.3f, 0});
+        const QPoint place = view.mapTo(&GetFrame(), QPointF(part.x, part.y).toPoint());
+        const QString at = QString("at %1,%2").arg(place.x()).arg(place.y());
+        ASSERT_TRUE(sendAndHandle(toCommands(GetFrame(), {at, "click 1"})));
+    };
+    const auto isShown = [this](const QString& path) {
+        const CLitOGLWnd& view = *GetFrame().GetView();
+        return view.GetPath() == path && view.GetViewport()->WasPainted();
+    };
+    click();
+    ASSERT_TRUE(waitFor([&] { return isShown(documents[1]); }));
+    click();
+    EXPECT_EQ(GetFrame().GetDocumentPath(), documents[1]);
+    click();
+    EXPECT_EQ(GetFrame().GetDocumentPath(), documents[0]);
 }
 
 TEST_F(PlayerTest, a_document_that_comes_during_a_question_waits_for_its_turn) {
