@@ -89,8 +89,11 @@ QString CLitPWFrameWnd::FindFile(const QString& name) {
 }
 
 void CLitPWFrameWnd::OpenDocument(const QString& path) {
-    if (CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr)
-        keyframer->Stop();
+    if (CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
+        keyframer && keyframer->IsRunning()) {
+        keyframer->Stop(true);
+        keyframer->ArmAutoPlay();
+    }
     // The present document goes: a picture of it that is still due would only keep the user
     // waiting.
     if (m_pView && !m_pView->GetPath().isEmpty() && !IsInUse()) KeepStill(true);
@@ -181,9 +184,9 @@ void CLitPWFrameWnd::OnDeferredOpen() {
         QTimer::singleShot(isInUse ? BUSY_TIME : WAIT_TIME, this, &CLitPWFrameWnd::OnDeferredOpen);
         return;
     }
-    // Somebody may have started it again since.
-    if (CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr)
-        keyframer->Finish();
+    CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
+    const bool isPlayed = keyframer && (keyframer->IsRunning() || keyframer->IsAutoPlayArmed());
+    if (keyframer) keyframer->Finish();
     if (!IsDocumentKept() && !JoinsDocument(m_path) && HasUnsavedWork()) {
         KeepStill(false);
         OnWorkReplaced();
@@ -198,6 +201,10 @@ void CLitPWFrameWnd::OnDeferredOpen() {
         // What was chosen for this file holds for no other one, whether it is opened or not.
         if (!m_bPathWaits) CLitProjectSet::Pending() = nullptr;
         OnOpeningEnded(isRead);
+    });
+    // Who stays goes on watching.
+    auto playOn = qScopeGuard([this, &isRead, isPlayed] {
+        if (isPlayed && !isRead) m_core->GetKeyframer()->ArmAutoPlay();
     });
     if (const std::optional<bool> joins = ReadIntoDocument(path)) {
         isRead = *joins;
@@ -221,7 +228,10 @@ void CLitPWFrameWnd::OnDeferredOpen() {
         shown.removeDuplicates();
     }
     const std::unique_ptr<Former> former = SetAsideDocument();
-    if (!former) m_stillCore = nullptr;
+    if (!former) {
+        m_stillCore = nullptr;
+        playOn.dismiss();
+    }
     // A link may lead to a file that was unpacked with the present document.
     const CLitIO::WorkFolder folder = CLitIO::FindWorkFolder(path);
     PrepareNewDocument();

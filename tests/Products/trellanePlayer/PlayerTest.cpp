@@ -461,6 +461,32 @@ TEST_F(PlayerTest, another_document_may_come_while_one_plays) {
     EXPECT_GT(CountActors(), 50u);
 }
 
+TEST_F(PlayerTest, the_animation_goes_on_when_no_other_document_is_opened_after_all) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    const LitRef<CLitVornic> present = &GetCore();
+    CLitKKeyframer& keyframer = *present->GetKeyframer();
+    CLitKeyframer::SetLooping(true);
+    keyframer.Start();
+    present->GetCommandManager()->SetModified();
+    const struct {
+        const char* m_name;
+        QString m_path;
+        platform::PromptAnswer m_answer;
+    } cases[] = {{"the user stays", Sample(), platform::PromptAnswer::Cancel},
+                 {"no password", Locked(), platform::PromptAnswer::Discard},
+                 {"no such file", Sample() + "x.vrk", platform::PromptAnswer::Ok}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.m_name);
+        m_prompts.texts.clear();
+        m_prompts.answers = {c.m_answer};
+        GetFrame().OpenDocument(c.m_path, false);
+        ASSERT_TRUE(waitFor([this] { return !m_prompts.texts.isEmpty(); }));
+        EXPECT_TRUE(waitFor([&] { return keyframer.IsRunning(); }));
+        EXPECT_EQ(&GetCore(), present.get());
+    }
+}
+
 TEST_F(PlayerTest, a_double_click_on_a_link_follows_none_at_that_place_in_the_next_document) {
     const QString documents[] = {m_user.path("one.vrk"), m_user.path("two.vrk")};
     for (const QString& path : documents) {
