@@ -260,12 +260,22 @@ void CLitText::SetPosition(const sglVec3f& position) {
 }
 
 bool CLitText::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
-    static const std::int32_t s_nPosition = CLitPropIDServer::Instance().GetID(u"Text.Position");
+    static const std::int32_t s_nPosition = CLitPropIDServer::Instance().GetID(u"Text.Position"),
+                              s_nMiddle =
+                                  CLitPropIDServer::Instance().GetID(u"Text.Position.Middle"),
+                              s_nCenter =
+                                  CLitPropIDServer::Instance().GetID(u"Text.Position.Center");
+    auto* const position = dynamic_cast<CLitPropVect*>(&value);
+    const bool isOfLeader = value.GetID() == s_nMiddle || value.GetID() == s_nCenter;
+    if (position && isOfLeader && !Is2dOverlay()) {
+        // These are lengths in the world, along the viewer's axes.
+        position->SetValue(position->GetValue() * place.column(0).length());
+        return true;
+    }
     const bool isAnchored =
         FindAnchor(LIT_ANCHOR_TARGET) && !Is2dOverlay() && !FindPlaceWithoutPart(*this);
     if (!isAnchored) return CLitActorComposite::MoveStoredValue(value, place);
     if (value.GetID() == GetLocationId()) return false;
-    auto* const position = dynamic_cast<CLitPropVect*>(&value);
     if (!position || value.GetID() != s_nPosition)
         return CLitActorComposite::MoveStoredValue(value, place);
     const sglVec3f offset = GetUnmovedAxes(place).VectorToGlobal(position->GetValue());

@@ -4,6 +4,8 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -189,6 +191,39 @@ protected:
 };
 
 } // namespace
+
+TEST_F(ProductNumbersTest, a_leader_that_a_user_has_shaped_keeps_its_shape_in_another_unit) {
+    {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        SetUnit(*core, CLitUnit::LIT_UNIT_METER);
+        CLitKAssyRoot& root = *core->GetSceneManager()->GetAssyRoot();
+        const LitRef<CLitActorMesh> shaft = AddPart(*core, root, "shaft", "Shaft", 2);
+        const auto label = LitMake<CLitText>(core.get());
+        label->CLitObject::SetName("label");
+        label->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawText>().get()).get());
+        label->GetDrawText()->m_nAttachKind = LIT_ATTACH_USER;
+        label->GetDrawText()->m_positionMiddle = {0, 0.25f, 0};
+        label->GetDrawText()->m_positionCenter = {-0.5f, 0, 0};
+        root.AddChild(label.get());
+        const auto target = LitMake<CLitAnchor3D>();
+        target->m_nId = LIT_ANCHOR_TARGET;
+        target->SetOwner(shaft.get());
+        label->AddAnchor(target.get());
+        label->CaptureNeutralSet();
+        TakeInEverything(*core);
+        ASSERT_TRUE(Save(*core, "pump.vrkXml"));
+    }
+    const LitRef<CLitVornic> plant = MakeDocument();
+    plant->GetSceneManager()->CreateScene();
+    SetUnit(*plant, CLitUnit::LIT_UNIT_MILLIMETER);
+    ASSERT_TRUE(plant->GetSceneManager()->InsertProduct(At("pump.vrkXml"), nullptr, "pump", true));
+    const auto* const label =
+        dynamic_cast<CLitText*>(plant->GetSceneManager()->FindNodeByPath("pump.label"));
+    ASSERT_TRUE(label);
+    EXPECT_EQ(label->GetDrawText()->m_positionMiddle, sglVec3f(0, 250, 0));
+    EXPECT_EQ(label->GetDrawText()->m_positionCenter, sglVec3f(-500, 0, 0));
+}
 
 TEST_F(ProductNumbersTest, a_next_version_in_another_unit_is_as_large_as_the_former_one) {
     constexpr std::int32_t MM = CLitUnit::LIT_UNIT_MILLIMETER, INCH = CLitUnit::LIT_UNIT_INCH;
