@@ -2,6 +2,7 @@
 
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -412,6 +413,17 @@ void CLitText::MoveAnchor(CLitPropAnchor* property) {
 void CLitText::SetDrawAnchor(CLitPropEnum* property) {
     CLitModifierAttach::SetDrawAnchor(property);
     UpdateControlAnchors();
+    static const sglVec3f s_first = sglMake<CLitDrawText>()->m_positionCenter;
+    CLitDrawText* const label = GetDrawText();
+    if (!label || label->m_nAttachKind != LIT_ATTACH_USER || label->m_positionCenter != s_first ||
+        Is2dOverlay() || !m_pVornic || !LitIsEditing(*m_pVornic))
+        return;
+    // Beside the text, and apart from the other one, however large the machine is.
+    if (const std::optional<LitWindowLabel> layout = label->LayOutInWindow(GetViewport())) {
+        const auto center = LitMake<CLitPropVect>(u"Text.Position.Center");
+        center->SetValue({-layout->m_fLineHeight, 0, 0});
+        ChangeProperty(center, false);
+    }
 }
 
 void CLitText::SetPositionMiddle(CLitPropVect* property) {

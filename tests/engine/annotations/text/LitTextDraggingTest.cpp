@@ -146,6 +146,32 @@ TEST_F(LitTextDraggingTest, HandlesShapeTheLeader) {
     }
 }
 
+TEST_F(LitTextDraggingTest, TheHandlesOfALeaderBeginBesideTheText) {
+    const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
+    const auto choose = [&](LitAttachKind kind) {
+        Change<CLitPropEnum>(*text, u"Text.DrawAnchor", std::uint32_t(kind));
+        Look();
+    };
+    const sglVec3f& center = text->GetDrawText()->m_positionCenter;
+    const sglVec3f before = center;
+    choose(LIT_ATTACH_USER);
+    const QPoint way = Seen(text->FindAnchor(LIT_ANCHOR_ATTACH_CENTER)) -
+                       Seen(text->FindAnchor(LIT_ANCHOR_ATTACH_MIDDLE));
+    EXPECT_GT(way.manhattanLength(), 10);
+    EXPECT_LT(way.manhattanLength(), 60);
+    const sglVec3f first = center;
+    GetHistory().Undo();
+    EXPECT_EQ(center, before);
+    GetHistory().Redo();
+    EXPECT_EQ(center, first);
+
+    const sglVec3f shaped{-0.3f, 0.1f, 0};
+    Change<CLitPropVect>(*text, u"Text.Position.Center", shaped);
+    choose(LIT_ATTACH_LINE);
+    choose(LIT_ATTACH_USER);
+    EXPECT_EQ(center, shaped);
+}
+
 TEST_F(LitTextDraggingTest, ALabelThatHasFadedOutKeepsItsPart) {
     const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
     const CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
