@@ -175,6 +175,7 @@ bool CLitCtrlInterface::SelectByName(Host host, const QString& text) {
         const auto selection = LitMake<CLitSelection>();
         selection->LoadXml(description.documentElement(), core->GetObjGlobalServer(), true);
         const auto command = LitMake<CLitKCmdChangeSelection>(core->GetSelectionManager());
+        command->IgnoreKeys();
         command->SetSelection(*selection);
         core->GetCommandManager()->PushCommand(command);
         return true;

@@ -29,6 +29,7 @@ QString CLitVornicAPI::GetSelection() const {
 void CLitVornicAPI::SetSelection(const QString& selection) {
     if (!m_pVornic) return;
     const auto command = LitMake<CLitKCmdChangeSelection>(m_pVornic->GetSelectionManager());
+    command->IgnoreKeys();
     command->SetSelection(*SelectionFromText(selection, true));
     m_pVornic->GetCommandManager()->PushCommand(command);
     SetModified(true);

@@ -67,9 +67,10 @@ void CLitKCmdChangeSelection::SelectAll() {
 void CLitKCmdChangeSelection::Convert() {
     const CLitKSelectionManager* const manager = GetDocumentManager();
     if (!manager || std::exchange(m_bConverted, true)) return;
-    const LitRef<CLitSelection> result =
-        m_bExact ? LitMake<CLitSelection>(GetSelection())
-                 : ToSelectionMode(GetSelection(), manager->IsAssemblyModeEffective());
+    const bool assemblies =
+        m_bIgnoresKeys ? manager->GetAssemblyMode() : manager->IsAssemblyModeEffective();
+    const LitRef<CLitSelection> result = m_bExact ? LitMake<CLitSelection>(GetSelection())
+                                                  : ToSelectionMode(GetSelection(), assemblies);
     if (m_bTreeFilter)
         DeselectActorsIf(*result, [](const CLitActor& actor) { return !IsOfAssembly(actor); });
     if (result->GetCount() > 1)

@@ -18,6 +18,9 @@ public:
     void SelectAll();
     /// The requested objects aren't converted.
     void SetExact(bool on) { m_bExact = on; }
+    /// Alt turns the mode around for what the user clicks, not for what a program selects
+    /// meanwhile.
+    void IgnoreKeys() { m_bIgnoresKeys = true; }
     /// Leaves out the special actors that the trees don't list.
     void SetTreeFilter(bool on) { m_bTreeFilter = on; }
     /// Converts now. False when the result is selected already: such a command isn't worth a step.
@@ -35,6 +38,7 @@ private:
     void Convert();
 
     bool m_bExact = false;
+    bool m_bIgnoresKeys = false;
     bool m_bTreeFilter = false;
     bool m_bConverted = false;
 };

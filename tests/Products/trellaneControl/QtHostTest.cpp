@@ -733,6 +733,18 @@ TEST_F(QtHostTest, objects_are_selected_by_name_or_identity) {
     }));
 }
 
+TEST_F(QtHostTest, a_key_of_the_host_selects_the_part_that_it_names) {
+    Open(0);
+    auto* const select = new QAction(&m_window);
+    select->setShortcut(QKeySequence("Alt+P"));
+    QObject::connect(select, &QAction::triggered,
+                     [this] { EXPECT_TRUE(vrkSetSelection(GetHost(0), L"Fan cover")); });
+    m_window.addAction(select);
+    ASSERT_TRUE(sendInput(*m_field, {"at 20,10", "click 1", "key alt+p"}));
+    EXPECT_TRUE(waitFor([&] { return !GetSelected(0).isEmpty(); }));
+    EXPECT_EQ(GetSelected(0), QStringList("Fan cover"));
+}
+
 TEST_F(QtHostTest, what_is_selected_belongs_to_the_document_that_was_named_before) {
     ASSERT_TRUE(vrkCreateGUI(GetHost(0), L"<Settings/>"));
     for (const wchar_t* const name : {L"Fan", L"Fan cover"}) {
