@@ -263,8 +263,14 @@ TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
         EXPECT_EQ(m_manager->IsModified(), isModified) << steps;
         EXPECT_EQ(m_manager->IsModifiedByUser(), isModified) << steps;
     }
-    for (const auto& [steps, isModified] :
-         {std::pair("h", true), {"H", true}, {"hu", false}, {"hur", true}, {"hs", false}}) {
+    for (const auto& [steps, isModified] : {std::pair("h", true),
+                                            {"H", true},
+                                            {"hu", false},
+                                            {"hur", true},
+                                            {"hs", false},
+                                            {"eo", false},
+                                            {"eEo", true},
+                                            {"Eou", false}}) {
         run(steps);
         EXPECT_EQ(m_manager->IsModified(), isModified) << steps;
     }
