@@ -27,6 +27,7 @@ PageWindow::~PageWindow() {
 }
 
 QString PageWindow::open() {
+    m_times[m_path] = QFileInfo(m_path).lastModified();
     if (const QString failure = m_page.load(m_path); !failure.isEmpty()) return failure;
     setWindowTitle(m_page.title + "[*]");
     auto* const body = new QWidget;
@@ -140,12 +141,27 @@ QString PageWindow::write(const QString& path) {
     if (QFileInfo(path).absolutePath() != QFileInfo(m_base.toLocalFile()).absolutePath())
         page.base = m_base;
     QString failure = page.save(path);
+    const QFileInfo file(path);
+    if (failure.isEmpty()) m_times[file.absoluteFilePath()] = file.lastModified();
     setWindowModified(!failure.isEmpty());
     m_hasUnwrittenWork = hasWork && !failure.isEmpty();
     return failure;
 }
 
+bool PageWindow::wasSavedElsewhere(const QString& path) const {
+    const auto time = m_times.find(path);
+    return time != m_times.end() && QFileInfo::exists(path) &&
+           QFileInfo(path).lastModified() != *time;
+}
+
 bool PageWindow::saveForUser(QString path) {
+    const QString question =
+        QString("%1 was saved elsewhere after it was opened here.\n\nDo you want to replace it?")
+            .arg(path);
+    if (wasSavedElsewhere(path) &&
+        QMessageBox::warning(this, m_page.title, question, QMessageBox::Yes | QMessageBox::Cancel,
+                             QMessageBox::Cancel) != QMessageBox::Yes)
+        return false;
     while (!path.isEmpty()) {
         const QString failure = write(path);
         if (failure.isEmpty()) {
@@ -201,7 +217,8 @@ bool PageWindow::mayLeave(bool isDue) {
 }
 
 void PageWindow::keepWorkOfControls() {
-    if (!isWindowModified() || !hasWorkOfControls() || write(m_path).isEmpty()) return;
+    if (!isWindowModified() || !hasWorkOfControls()) return;
+    if (!wasSavedElsewhere(m_path) && write(m_path).isEmpty()) return;
     const QFileInfo page(m_path);
     for (const QString& folder : {page.absolutePath(), platform::documentsFolder()}) {
         const QString title = folder + '/' + page.completeBaseName() + " (not saved)";

@@ -3,6 +3,8 @@
 #include "ControlHolder.h"
 #include "Scripts.h"
 
+#include <QDateTime>
+#include <QHash>
 #include <QJSValue>
 #include <QMainWindow>
 
@@ -48,6 +50,8 @@ private:
     /// Where the page can't be saved, the user learns why, and may choose another place. False when
     /// he doesn't.
     bool saveForUser(QString path);
+    /// In another window or program, since this one has read or written the file.
+    bool wasSavedElsewhere(const QString& path) const;
     /// What was saved in a control is lost unless the page is saved.
     bool hasWorkOfControls() const;
     /// Before and after the controls ask their users. True when something was saved that lies in
@@ -61,13 +65,15 @@ private:
     bool mayLeave(bool isDue);
     bool offerToSave();
     /// @}
-    /// For when nobody can be asked. Where the page can't be written, it is kept as "NAME (not
-    /// saved)".
+    /// For when nobody can be asked. Where the page can't be written, or somebody else has saved
+    /// it, it is kept as "NAME (not saved)".
     void keepWorkOfControls();
     ControlHolder* find(const QString& id) const;
     void addMenus();
 
     QString m_path;
+    /// When the files that this window knows were written.
+    QHash<QString, QDateTime> m_times;
     /// What the controls see relative names from.
     QUrl m_base;
     Page m_page;

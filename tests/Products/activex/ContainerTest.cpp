@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr const char* OTHER_PAGE = "<page title=\"other\"/>";
+
 /// The example program shows pages with the control from its own library.
 class ContainerTest : public testing::Test {
 protected:
@@ -23,8 +25,9 @@ protected:
 
     /// The lines that the program prints; at "point", the pointer goes to work on the page, and at
     /// "select" and "delete", the user takes a part away; at "search", he closes the search again;
-    /// at "confirm", he does what a question proposes; at "end", the page's folder goes, and the
-    /// system ends the program. Its errors fail the test.
+    /// at "confirm", he does what a question proposes; at "replace", another program saves the
+    /// page; at "end", the page's folder goes, and the system ends the program. Its errors fail the
+    /// test.
     static QStringList Run(const QStringList& arguments) {
         QProcess program;
         program.start(platform::programFolder() + "/container", arguments);
@@ -42,6 +45,10 @@ protected:
                 if (lines.last() == "delete") UseDesktop("key Delete");
                 if (lines.last() == "search") OpenAndCloseSearch();
                 if (lines.last() == "confirm") UseDesktop("key Return");
+                if (lines.last() == "replace") {
+                    QFile page(arguments[0]);
+                    EXPECT_TRUE(page.open(QFile::WriteOnly) && page.write(OTHER_PAGE) > 0);
+                }
                 if (lines.last() == "end") {
                     EXPECT_TRUE(QFileInfo(arguments[0]).dir().removeRecursively());
                     program.terminate();
@@ -699,6 +706,21 @@ TEST_F(ContainerTest, WhoSavesAPageThatCannotBeWrittenIsTold) {
             });
         ]]></script></page>)");
     EXPECT_EQ(Run({page}), QStringList({"confirm", "told", "false"}));
+}
+
+TEST_F(ContainerTest, WhatOthersHaveSavedInAPageIsNotReplacedUnasked) {
+    // He saves the page, and leaves the other one as the next question proposes.
+    const QStringList lines = RunPage({}, R"(
+            const confirm = () => { print("confirm"); page.after(500, confirm) };
+            page.after(0, () => {
+                page.windowModified = true;
+                print("replace");
+                page.after(500, confirm);
+                print(page.close());
+                page.quit();
+            });)");
+    EXPECT_TRUE(lines.contains("false"));
+    EXPECT_EQ(servers::readFile(m_user.path("page.xml")), OTHER_PAGE);
 }
 
 TEST_F(ContainerTest, WhatWasSavedInAPageThatIsGoneIsKeptWhenTheProgramIsEnded) {
