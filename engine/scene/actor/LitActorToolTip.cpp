@@ -117,18 +117,24 @@ void CLitActor::SetName(CLitPropString* property) {
     const auto* const toolTip = dynamic_cast<const CLitPropString*>(GetNeutralProperty(s_nToolTip));
     const bool follows = !toolTip || (toolTip->GetValue() == GetDisplayName() &&
                                       GetLinkedToolTipPropertyName() == NAME);
-    if (follows && m_toolTipText == GetDisplayName()) m_toolTipText = property->GetValue();
+    // A key may have given it a former name.
+    if (follows && (m_toolTipText == GetDisplayName() || (toolTip && GetTrack(s_nToolTip))))
+        m_toolTipText = property->GetValue();
     SetDisplayName(property->GetValue());
-    AddNeutralProperty(s_nName);
-    // A new value: commands and the keys of other objects may hold the former one.
-    const CLitTrack* const track = GetTrack(s_nName);
-    if (CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr)
-        if (const auto* former = dynamic_cast<const CLitPropString*>(keys->GetValueAt(0))) {
-            const auto value = LitClone(*former);
-            value->SetValue(property->GetValue());
-            keys->AddKeyValue(0, value);
-        }
-    if (follows) AddNeutralProperty(s_nToolTip);
+    const auto keep = [this](std::int32_t id, const QString& text) {
+        AddNeutralProperty(id);
+        const CLitTrack* const track = GetTrack(id);
+        CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
+        const auto* const former =
+            keys ? dynamic_cast<const CLitPropString*>(keys->GetValueAt(0)) : nullptr;
+        if (!former) return;
+        // A new value: commands and the keys of other objects may hold the former one.
+        const auto value = LitClone(*former);
+        value->SetValue(text);
+        keys->AddKeyValue(0, value);
+    };
+    keep(s_nName, property->GetValue());
+    if (follows) keep(s_nToolTip, m_toolTipText);
 }
 
 void CLitActor::SetDisplayName(const QString& name) {

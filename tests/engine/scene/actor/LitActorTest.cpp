@@ -1,5 +1,7 @@
 #include "tests/engine/scene/ActorFixture.h"
 
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/geometry/mesh/LitGeoSetCopy.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
@@ -279,6 +281,28 @@ TEST_F(LitActorTest, TheNameIsTheToolTipTooUntilThatHasATextOfItsOwn) {
     actor->SetToolTipText(QStringLiteral("M6"));
     actor->SetName(name.get());
     EXPECT_EQ(actor->GetToolTipText(), QStringLiteral("M6"));
+}
+
+TEST_F(LitActorTest, AToolTipThatRepeatsTheNameDoesSoInTheAnimationToo) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    part->SetDisplayName("Bolt");
+    part->SetToolTipText("Bolt");
+    part->CaptureNeutralSet();
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.ToolTip");
+    const auto track = LitMake<CLitTrack>(part->FindModifier(id, true));
+    track->SetKeyMap(LitMake<CLitKeyMap>());
+    part->SetTrack(track);
+    // The second key has a former name.
+    for (const char* const written : {"Bolt", "Screw"}) {
+        track->GetKeyMap()->AddKeyValue(0, MakeProperty<CLitPropString>(u"Actor.ToolTip", written));
+        part->SetToolTipText(written);
+        part->SetName(MakeProperty<CLitPropString>(u"Actor.Name", "Nut").get());
+        const auto* const key =
+            dynamic_cast<const CLitPropString*>(track->GetKeyMap()->GetValueAt(0));
+        ASSERT_TRUE(key);
+        EXPECT_EQ(key->GetValue(), "Nut") << written;
+        part->SetName(MakeProperty<CLitPropString>(u"Actor.Name", "Bolt").get());
+    }
 }
 
 TEST_F(LitActorTest, TheVolumeOfTheBoundingBoxIsTheOneThatIsSeen) {
