@@ -87,7 +87,7 @@ QString MakeAnnotationName(LitToolText word, const QString& text) {
     const std::u32string characters = QString(text).replace(u'\n', u' ').toStdU32String();
     const QString name =
         platform::text(word) + u' ' + QString::fromStdU32String(characters.substr(0, KEPT));
-    return std::ssize(characters) > KEPT ? name + QStringLiteral("...") : name;
+    return std::ssize(characters) > KEPT ? name + QStringLiteral("...") : name.trimmed();
 }
 
 void RenameAfterText(CLitPropertyMap& changes) {

@@ -76,6 +76,7 @@ TEST_F(LitPropListTest, a_label_that_is_called_after_its_text_goes_on_so) {
     const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
         {"Label Warning", "Achtung", "Label Achtung", "Label Hot"},
         {"Label Warning", "$(Actor.Name)", "Label Plate", "Label Hot"},
+        {"Label Warning", " ", "Label", "Label Hot"},
         {"Left one", "Achtung", "Left one", "Left one"}};
     for (const auto& [name, text, after, last] : cases) {
         const auto label = AddText("Warning", part.get(), {});
