@@ -47,7 +47,8 @@ bool IsHiddenContent(const CLitVornic& core, const CLitKAssyGroup& group) {
     if (const auto own = changed.find(ident); own != changed.end())
         return own->second == LIT_MODE_HIDDEN;
     const CLitView* const view = core.GetCurrentView();
-    return view && CLitViewManager::GetHiddenContent(*view).contains(ident);
+    return view ? CLitViewManager::GetHiddenContent(*view).contains(ident)
+                : group.GetVisibilityAtRest() == LIT_INVISIBLE;
 }
 
 } // namespace

@@ -10,10 +10,10 @@
 
 #include <algorithm>
 
-static LitVisibility GetState(CLitView* view, CLitActor& actor) {
-    if (!view) return actor.GetVisibilityAtRest();
+static LitVisibility GetState(CLitView* view, CLitKAssyGroup& object) {
+    if (!view) return object.GetVisibilityAtRest();
     for (const LitVisibility state : {LIT_LIVING, LIT_GHOSTLY})
-        if (view->StateContains(state, &actor)) return state;
+        if (view->StateContains(state, &object)) return state;
     return LIT_INVISIBLE;
 }
 
@@ -32,9 +32,9 @@ void LitShownForLook::AddCut(const CLitView* view, const CLitActor& plane) {
     GetPlace(view).m_cuts.insert(&plane);
 }
 
-bool LitShownForLook::IsCut(const CLitView* view, const CLitActor& actor) const {
+bool LitShownForLook::IsCut(const CLitView* view, const CLitKAssyGroup& object) const {
     const Place* const place = FindPlace(view);
-    return place && place->m_cuts.contains(&actor);
+    return place && place->m_cuts.contains(&object);
 }
 
 void LitShownForLook::ForgetCuts() {
@@ -47,15 +47,15 @@ void LitShownForLook::Share(const CLitView& view, const CLitView& other) {
     m_places[&other] = m_places[&view];
 }
 
-void LitShownForLook::Note(CLitView* view, const States& actors, bool isLook) {
+void LitShownForLook::Note(CLitView* view, const States& objects, bool isLook) {
     auto& former = GetPlace(view).m_former;
-    for (const auto& [actor, state] : actors) {
-        const LitVisibility present = GetState(view, *actor);
+    for (const auto& [object, state] : objects) {
+        const LitVisibility present = GetState(view, *object);
         // The ground is shown by a setting.
-        if (!isLook || actor->IsGround() || actor->IsCompass() || IsCut(view, *actor))
-            former.erase(actor);
+        if (!isLook || object->IsGround() || object->IsCompass() || IsCut(view, *object))
+            former.erase(object);
         else if (state != present)
-            former.try_emplace(actor, present).first->second.m_bLeftOut = false;
+            former.try_emplace(object, present).first->second.m_bLeftOut = false;
     }
 }
 
@@ -69,13 +69,19 @@ LitVisibility LitShownForLook::GetAtRest(const CLitActor& actor) const {
 std::map<CLitView*, LitShownForLook::States>
 LitShownForLook::FindFormer(const CLitVornic& core) const {
     std::map<CLitView*, States> found;
+    std::vector<CLitKAssyGroup*> objects;
+    core.GetSceneManager()->ListAssyGroups(objects);
+    std::erase_if(objects, [](const CLitKAssyGroup* group) { return group->IsActor(); });
+    const LitActorList& actors = core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
+    objects.insert(objects.end(), actors.begin(), actors.end());
     const auto add = [&](CLitView* view) {
         const Place* const place = FindPlace(view);
         if (!place || place->m_former.empty()) return;
-        for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
-            if (const auto former = place->m_former.find(actor);
-                former != place->m_former.end() && former->second.m_state != GetState(view, *actor))
-                found[view].emplace_back(actor, former->second.m_state);
+        for (CLitKAssyGroup* const object : objects)
+            if (const auto former = place->m_former.find(object);
+                former != place->m_former.end() &&
+                former->second.m_state != GetState(view, *object))
+                found[view].emplace_back(object, former->second.m_state);
     };
     add(nullptr);
     for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())

@@ -21,14 +21,14 @@ class LitShownForLook {
 public:
     using States = LitRestingVisibility::States;
 
-    /// The actors are about to become so in a view, or, with null, at rest. Whoever doesn't do that
-    /// for a look means it for files, too.
-    void Note(CLitView* view, const States& actors, bool isLook);
+    /// The objects are about to become so in a view, or, with null, at rest. Whoever doesn't do
+    /// that for a look means it for files, too.
+    void Note(CLitView* view, const States& objects, bool isLook);
     /// A cutting plane was made while the view was shown, or none. When the user switches it off
     /// there, files have what it has cut as it was before.
     /// @{
     void AddCut(const CLitView* view, const CLitActor& plane);
-    bool IsCut(const CLitView* view, const CLitActor& actor) const;
+    bool IsCut(const CLitView* view, const CLitKAssyGroup& object) const;
     /// The file has them now.
     void ForgetCuts();
     /// @}

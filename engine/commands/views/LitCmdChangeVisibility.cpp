@@ -39,6 +39,9 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <iterator>
+#include <map>
+#include <ranges>
 #include <set>
 #include <unordered_set>
 
@@ -154,9 +157,11 @@ void CLitCmdChangeVisibility::SetBranchVisibility(const CLitSelection& selection
     SetBranchVisibility(groups, mode, expand);
 }
 
-/// Identifiers of the groups in the branches whose content isn't there.
-static std::vector<QString> ListMissing(const std::vector<CLitKAssyGroup*>& tops,
-                                        const std::vector<CLitKAssyGroup*>& spared = {}) {
+using MissingGroups = std::map<QString, const CLitAssyGroup*>;
+
+/// The groups in the branches whose content isn't there, by identifier.
+static MissingGroups ListMissing(const std::vector<CLitKAssyGroup*>& tops,
+                                 const std::vector<CLitKAssyGroup*>& spared = {}) {
     std::vector<CLitAssyNode*> nodes;
     for (CLitKAssyGroup* const top : tops)
         top->CollectNodes(nodes);
@@ -166,11 +171,11 @@ static std::vector<QString> ListMissing(const std::vector<CLitKAssyGroup*>& tops
             group = group->GetParent();
         return group != nullptr;
     };
-    std::vector<QString> missing;
+    MissingGroups missing;
     for (CLitAssyNode* const node : nodes)
         if (const CLitAssyGroup* const group = node->AsGroup();
             group && LitLacksContent(*group) && !isSpared(group))
-            missing.push_back(group->GetIdent());
+            missing[group->GetIdent()] = group;
     return missing;
 }
 
@@ -179,18 +184,19 @@ void CLitCmdChangeVisibility::SetMissingVisibility(const std::vector<CLitKAssyGr
                                                    const std::vector<CLitKAssyGroup*>& spared) {
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     if (!core || !core->GetViewManager()) return;
-    const std::vector<QString> missing = ListMissing(tops, spared);
+    const MissingGroups missing = ListMissing(tops, spared);
     if (missing.empty()) return;
     if (!m_missing) m_missing = core->GetViewManager()->m_missingContent;
     const auto isKnown = [this](const QString& ident) { return m_missing->contains(ident); };
-    // What no view hides is shown anyway.
+    // What neither the document nor a view hides is shown anyway.
     std::set<QString> hidden;
-    if (mode == LIT_MODE_SHOWN && !std::ranges::all_of(missing, isKnown))
+    if (mode == LIT_MODE_SHOWN && !std::ranges::all_of(missing | std::views::keys, isKnown))
         for (const LitRef<CLitView>& view : m_pManager->GetViews())
             hidden.merge(CLitViewManager::GetHiddenContent(*view));
-    for (const QString& ident : missing) {
+    for (const auto& [ident, group] : missing) {
         const auto below = hidden.lower_bound(ident);
         if (mode != LIT_MODE_SHOWN || isKnown(ident) ||
+            group->GetVisibilityAtRest() != LIT_LIVING ||
             (below != hidden.end() && below->startsWith(ident)))
             (*m_missing)[ident] = mode;
     }
@@ -200,11 +206,12 @@ void CLitCmdChangeVisibility::ToggleMissingVisibility(CLitKAssyGroup& top, bool 
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     if (!core || !core->GetViewManager()) return;
     if (!m_missing) m_missing = core->GetViewManager()->m_missingContent;
+    const CLitView* const view = core->GetCurrentView();
     std::set<QString> hidden;
-    if (const CLitView* const view = core->GetCurrentView())
-        hidden = CLitViewManager::GetHiddenContent(*view);
-    for (const QString& ident : ListMissing({&top})) {
-        const std::int32_t former = hidden.contains(ident) ? LIT_MODE_HIDDEN : LIT_MODE_SHOWN;
+    if (view) hidden = CLitViewManager::GetHiddenContent(*view);
+    for (const auto& [ident, group] : ListMissing({&top})) {
+        const std::int32_t inView = hidden.contains(ident) ? LIT_MODE_HIDDEN : LIT_MODE_SHOWN;
+        const std::int32_t former = view ? inView : std::int32_t(group->GetVisibilityAtRest());
         std::int32_t& mode = m_missing->try_emplace(ident, former).first->second;
         if (mode != LIT_MODE_SHOWN)
             mode = LIT_MODE_SHOWN;
@@ -453,7 +460,7 @@ bool CLitCmdChangeVisibility::Apply() {
 
 void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
     LitRestingVisibility::States resting, inView;
-    bool isOnPaper = true;
+    bool isOnPaper = !m_target.empty();
     CLitViewManager* const views = core.GetViewManager();
     for (const auto& [actor, mode] : m_target) {
         LitKeeper keeper = LitFindKeeper(core, *actor, nullptr);
@@ -466,6 +473,18 @@ void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
         if (isInBoth || keeper == LitKeeper::VIEW) inView.emplace_back(actor.get(), state);
         if (isInBoth || keeper == LitKeeper::ANIMATION) resting.emplace_back(actor.get(), state);
         isOnPaper = isOnPaper && (actor->Is2dArea() || actor->IsBomVectorImage());
+    }
+    CLitViewManager::MissingContent missing;
+    if (m_missing)
+        std::ranges::set_difference(*m_missing, *m_missingBefore,
+                                    std::inserter(missing, missing.end()));
+    for (const auto& [ident, mode] : missing) {
+        CLitAssyNode* const node = core.GetSceneManager()->GetAssyRoot()->FindByPath(ident);
+        CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
+        if (!group || !LitLacksContent(*group)) continue;
+        const LitKeeper keeper = LitFindKeeper(core, *group, nullptr);
+        if (keeper == LitKeeper::ANIMATION || keeper == LitKeeper::ANIMATION_AND_VIEW)
+            resting.emplace_back(group, LitVisibility(mode));
     }
     const CLitCommandManager* const history = core.GetCommandManager();
     const CLitCommand* const step = history ? history->GetRunning() : nullptr;

@@ -8,10 +8,8 @@
 #include <ranges>
 #include <unordered_map>
 
-/// Whether something below the object will be shown at rest that wouldn't be so if the object's
-/// state held for it, too.
-static bool ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state,
-                           const std::unordered_map<const CLitActor*, LitVisibility>& changed) {
+bool LitRestingVisibility::ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state,
+                                          const Changed& changed) {
     for (CLitAssyNode& child : object.GetChildren()) {
         const CLitActor* const actor = child.IsActor() ? child.AsActor() : nullptr;
         const auto target = changed.find(actor);
@@ -25,9 +23,9 @@ static bool ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state,
     return false;
 }
 
-/// Nobody knows what is missing: that counts as shown.
+/// Nobody knows what is missing: that counts as shown unless it is hidden as a whole.
 static bool ShowsAnything(CLitAssyGroup& group) {
-    if (group.IsActor() ? group.GetVisibilityAtRest() != LIT_INVISIBLE : LitLacksContent(group))
+    if ((group.IsActor() || LitLacksContent(group)) && group.GetVisibilityAtRest() != LIT_INVISIBLE)
         return true;
     for (CLitAssyNode& child : group.GetChildren())
         if (child.AsGroup() && ShowsAnything(*child.AsGroup())) return true;
@@ -55,29 +53,29 @@ void LitRestingVisibility::TakeOver(LitVisibility state, CLitAssyGroup& group) {
     if (alone) HandDown(state, group);
 }
 
-void LitRestingVisibility::Take(const States& actors) {
-    const std::unordered_map<const CLitActor*, LitVisibility> changed(actors.begin(), actors.end());
-    for (const auto& [actor, state] : actors)
-        Take(*actor, state, changed);
-    HideProducts(actors);
+void LitRestingVisibility::Take(const States& objects) {
+    const Changed changed(objects.begin(), objects.end());
+    for (const auto& [object, state] : objects)
+        Take(*object, state, changed);
+    HideProducts(objects);
 }
 
-void LitRestingVisibility::HideProducts(const States& actors) {
+void LitRestingVisibility::HideProducts(const States& objects) {
     std::unordered_map<const CLitAssyGroup*, bool> hidden;
-    for (const auto& [actor, state] : actors) {
+    for (const auto& [object, state] : objects) {
         if (state != LIT_INVISIBLE) continue;
         const CLitAssyGroup* product = nullptr;
-        for (const CLitAssyGroup* above = actor->GetParent(); above; above = above->GetParent())
+        for (const CLitAssyGroup* above = object->GetParent(); above; above = above->GetParent())
             if (!above->GetInstanceOfPath().isEmpty()) product = above;
         CLitAssyGroup* uppermost = nullptr;
-        for (CLitAssyGroup* group = product ? actor->GetParent() : nullptr; group;
+        for (CLitAssyGroup* group = product ? object->GetParent() : nullptr; group;
              group = group == product ? nullptr : group->GetParent()) {
             const auto [known, isNew] = hidden.try_emplace(group, false);
             if (isNew) known->second = !ShowsAnything(*group);
             if (!known->second) break;
             uppermost = group;
             if (isNew) continue;
-            // It has been set for another actor, or one above it.
+            // It has been set for another object, or one above it.
             uppermost = nullptr;
             break;
         }
@@ -104,17 +102,18 @@ void LitRestingVisibility::KeepMoved(CLitAssyGroup& moved, CLitAssyGroup& parent
     if (ShowsAnything(moved)) MakeRoom(&parent, LIT_LIVING);
 }
 
-void LitRestingVisibility::Take(
-    CLitActor& actor, LitVisibility state,
-    const std::unordered_map<const CLitActor*, LitVisibility>& changed) {
+void LitRestingVisibility::Take(CLitKAssyGroup& object, LitVisibility state,
+                                const Changed& changed) {
     // Documents have no element for it.
-    if (actor.IsCompass())
-        return dynamic_cast<CLitICompass&>(actor).KeepVisibility(state == LIT_LIVING);
-    MakeRoom(actor.GetParent(), state);
-    const bool alone = state != LIT_LIVING && ShowsMoreBelow(actor, state, changed);
-    if (!actor.IsVisibilityAlone() && (alone || actor.GetVisibilityState() != state))
-        HandDown(actor.GetVisibilityState(), actor);
-    Set(actor, state, alone);
+    if (object.IsCompass())
+        return dynamic_cast<CLitICompass&>(object).KeepVisibility(state == LIT_LIVING);
+    MakeRoom(object.GetParent(), state);
+    // Its content may have come since.
+    if (!object.IsActor()) return Set(object, state);
+    const bool alone = state != LIT_LIVING && ShowsMoreBelow(object, state, changed);
+    if (!object.IsVisibilityAlone() && (alone || object.GetVisibilityState() != state))
+        HandDown(object.GetVisibilityState(), object);
+    Set(object, state, alone);
 }
 
 void LitRestingVisibility::SetInView(CLitView& view, const LitViewObjects& all,

@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-class CLitActor;
+class CLitKAssyGroup;
 
 /// Changes what documents store of objects' visibility, for a command that can be undone.
 class LitRestingVisibility {
@@ -17,10 +17,11 @@ public:
     LitRestingVisibility();
     ~LitRestingVisibility();
 
-    using States = std::vector<std::pair<CLitActor*, LitVisibility>>;
-    /// The actors will be so when the document is opened again; what lies below them rests as
+    /// Of actors, and of groups whose content is missing.
+    using States = std::vector<std::pair<CLitKAssyGroup*, LitVisibility>>;
+    /// The objects will be so when the document is opened again; what lies below them rests as
     /// before.
-    void Take(const States& actors);
+    void Take(const States& objects);
     void TakeInView(CLitView& view, const States& actors);
     /// Before something is moved to another group: what is seen of it won't be hidden there, and
     /// what is hidden with its present group stays so.
@@ -34,11 +35,14 @@ private:
         bool m_bAlone;
     };
 
-    void Take(CLitActor& actor, LitVisibility state,
-              const std::unordered_map<const CLitActor*, LitVisibility>& changed);
+    using Changed = std::unordered_map<const CLitKAssyGroup*, LitVisibility>;
+    /// Whether something below the object will be shown at rest that wouldn't be so if the object's
+    /// state held for it, too.
+    static bool ShowsMoreBelow(CLitAssyGroup& object, LitVisibility state, const Changed& changed);
+    void Take(CLitKAssyGroup& object, LitVisibility state, const Changed& changed);
     /// What the next version of a linked product brings into something that is hidden as a whole is
     /// hidden, too.
-    void HideProducts(const States& actors);
+    void HideProducts(const States& objects);
     /// Nothing from the group upwards keeps what comes to it from that state.
     void MakeRoom(CLitAssyGroup* parent, LitVisibility state);
     void Set(CLitAssyGroup& group, LitVisibility state, bool alone = false);

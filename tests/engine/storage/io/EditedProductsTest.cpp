@@ -278,6 +278,40 @@ TEST_F(EditedProductsTest, products_that_come_late_or_not_at_all_keep_what_was_c
                                "m.p.cover 5, m.p.housing 5");
 }
 
+TEST_F(EditedProductsTest, products_that_were_hidden_while_they_were_away_come_hidden) {
+    const struct {
+        const char* top;
+        std::int32_t mode;
+        bool undo, keeps;
+        const char* expected;
+    } steps[] = {
+        {"a", LIT_MODE_HIDDEN, false, false, "a.cover 5, a.housing 5, m.p.cover 5, m.p.housing 5"},
+        {"a", LIT_MODE_HIDDEN, true, true, "a.cover 5, a.housing 5, m.p.cover 5, m.p.housing 5"},
+        {"m", LIT_MODE_HIDDEN, false, true,
+         "a.cover 5, a.housing 5, (m.p.cover 5), (m.p.housing 5)"},
+        {"a", LIT_MODE_HIDDEN, false, true,
+         "(a.cover 5), (a.housing 5), (m.p.cover 5), (m.p.housing 5)"},
+        {"m", LIT_MODE_SHOWN, false, false,
+         "(a.cover 5), (a.housing 5), (m.p.cover 5), (m.p.housing 5)"},
+        {"m", LIT_MODE_SHOWN, false, true,
+         "(a.cover 5), (a.housing 5), m.p.cover 5, m.p.housing 5"}};
+    Write("book", {{"a", "pump"}, {"m", "machine"}});
+    for (const auto& [top, mode, undo, keeps, expected] : steps) {
+        ASSERT_TRUE(QFile::rename(At("pump.vrkXml"), At("away.vrkXml")));
+        const LitRef<CLitVornic> core = OpenDocument(At("book.vrkXml"));
+        const auto command = LitMake<CLitCmdChangeVisibility>(core->GetViewportManager());
+        command->SetMissingVisibility({core->GetSceneManager()->FindNodeByPath(top)->AsKGroup()},
+                                      mode);
+        core->GetCommandManager()->PushCommand(command);
+        if (undo) core->GetCommandManager()->Undo();
+        if (keeps) core->GetViewManager()->m_shownForLook.Keep(*core);
+        ASSERT_TRUE(
+            core->GetIOManager()->SaveByExtension(core->GetDocumentPath(), At("book.vrkXml"), {}));
+        ASSERT_TRUE(QFile::rename(At("away.vrkXml"), At("pump.vrkXml")));
+        EXPECT_EQ(Describe(*OpenDocument(At("book.vrkXml"))), expected);
+    }
+}
+
 TEST_F(EditedProductsTest, products_that_only_a_package_needs_stay_out_of_the_picture) {
     CLitVornicPreferences& preferences = CLitVornicPreferences::GetInstance();
     const auto restore = qScopeGuard([&] { preferences.SetLoadProduct(true); });
