@@ -77,7 +77,7 @@ private:
 };
 
 /// Discs of that many pixels. GL's own points are squares with some drivers.
-void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float width) {
+void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float width, float alpha) {
     constexpr float SEEN_GAP = 0.1f; // pixels; curves have many
     const ScreenPlane screen;
     const sglVec2f radius = screen.GetPixel() * (width / 2);
@@ -92,7 +92,8 @@ void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float widt
         const std::optional<sglVec3f> middle = screen.Project(vertex);
         if (!middle || std::abs(middle->x) > 1 + radius.x || std::abs(middle->y) > 1 + radius.y)
             continue;
-        glColor4ubv(vertex.m_color.data());
+        const auto [red, green, blue, opacity] = vertex.m_color;
+        glColor4ub(red, green, blue, std::uint8_t(opacity * alpha));
         glBegin(GL_POLYGON);
         for (const sglVec2f& offset : disc)
             glVertex3f(middle->x + offset.x, middle->y + offset.y, middle->z);
@@ -101,15 +102,20 @@ void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float widt
 }
 
 /// Lines of that many pixels, wider than GL's own.
-void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale, float alpha) {
+void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale, float alpha,
+              bool upperFirst = false) {
     constexpr float MOST_DASHES = 10000;
     const std::vector<float>& dashes = batch.m_state.m_dashes;
     const float period = std::reduce(dashes.begin(), dashes.end()) * pixelScale;
     const ScreenPlane screen;
     const sglVec2f& pixel = screen.GetPixel();
+    const std::vector<int>& strips = batch.m_strips;
     const CLitVectorMesh::Vertex* vertex = batch.m_vertices.data();
+    if (upperFirst) vertex += batch.m_vertices.size();
     glBegin(GL_QUADS);
-    for (const int count : batch.m_strips) {
+    for (std::size_t strip = 0; strip < strips.size(); ++strip) {
+        const int count = strips[upperFirst ? strips.size() - 1 - strip : strip];
+        if (upperFirst) vertex -= count;
         // Every other one is drawn.
         std::size_t dash = 0;
         float rest = dashes.empty() ? 0 : dashes[0] * pixelScale;
@@ -141,9 +147,48 @@ void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale,
                 if (done < length) rest = dashes[++dash % dashes.size()] * pixelScale;
             }
         }
-        vertex += count;
+        if (!upperFirst) vertex += count;
     }
     glEnd();
+}
+
+/// See-through lines of that many pixels, each pixel once. One bit of the stencil buffer is enough.
+void DrawOnce(const CLitVectorMesh::Batch& batch, float width, float pixelScale, float alpha,
+              bool smooth) {
+    constexpr GLint BIT = 0x40;
+    const auto draw = [&] {
+        DrawBars(batch, width, pixelScale, alpha, true);
+        RoundCorners(batch.m_corners, width, alpha);
+    };
+    GLint function = GL_EQUAL, value = 0, mask = 0;
+    if (glIsEnabled(GL_STENCIL_TEST)) {
+        glGetIntegerv(GL_STENCIL_FUNC, &function);
+        glGetIntegerv(GL_STENCIL_REF, &value);
+        glGetIntegerv(GL_STENCIL_VALUE_MASK, &mask);
+    }
+    // Others mark what is drawn.
+    if (function != GL_EQUAL) return draw();
+
+    constexpr GLbitfield WRITING = GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT;
+    glPushAttrib(GL_STENCIL_BUFFER_BIT | GL_POLYGON_BIT);
+    glEnable(GL_STENCIL_TEST);
+    glStencilMask(BIT);
+    glPushAttrib(WRITING);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    glDepthMask(GL_FALSE);
+    glStencilFunc(GL_ALWAYS, 0, BIT);
+    glStencilOp(GL_ZERO, GL_ZERO, GL_ZERO);
+    draw();
+    glPopAttrib();
+    glStencilFunc(GL_EQUAL, value & ~BIT, GLuint(mask | BIT));
+    glStencilOp(GL_KEEP, GL_KEEP, GL_INVERT);
+    draw();
+    if (smooth) {
+        glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
+        glLineWidth(1);
+        draw();
+    }
+    glPopAttrib();
 }
 
 void DrawDashedBatch(const CLitVectorMesh::Batch& batch, int first, float pixelScale) {
@@ -228,8 +273,12 @@ void CLitVectorMesh::Draw(float pixelScale, float alpha) const {
             float width = wanted;
             ClampLineWidth(width);
             glLineWidth(width);
+            if (wanted > 2 && (alpha < 1 || batch.m_state.m_nOutline)) {
+                DrawOnce(batch, wanted, pixelScale, alpha, m_bSmooth);
+                break;
+            }
             // First, so that none covers another line.
-            if (wanted > 2 && alpha == 1) RoundCorners(batch.m_corners, wanted);
+            if (wanted > 2) RoundCorners(batch.m_corners, wanted, 1);
             if (wanted > width)
                 DrawBars(batch, wanted, pixelScale, alpha);
             else if (batch.m_state.m_dashes.empty())
@@ -322,7 +371,7 @@ void CLitVectorMeshBuilder::AddEdges(const std::vector<LitContour>& contours, bo
     AddContours({CLitVectorMesh::Kind::LIT_EDGES}, contours, closed, color);
 }
 
-void CLitVectorMeshBuilder::AddContours(const CLitVectorMesh::State& state,
+void CLitVectorMeshBuilder::AddContours(CLitVectorMesh::State state,
                                         const std::vector<LitContour>& contours, bool closed,
                                         const CLitColor& color, bool roundEnds) {
     CLitBBox box(true);
@@ -331,15 +380,15 @@ void CLitVectorMeshBuilder::AddContours(const CLitVectorMesh::State& state,
             box.ExtendBy(point);
     if (box.isEmpty()) return;
     box.Inflate(state.m_fWidth);
+    const bool meetsItself = closed || roundEnds || contours.size() > 1 || contours[0].size() > 2;
+    if (state.m_fWidth > 0 && color.m_nAlpha < 255 && meetsItself) state.m_nOutline = ++m_nOutlines;
     CLitVectorMesh::Batch& batch = ChooseBatch(state, box);
     const bool dashed = !state.m_dashes.empty();
     for (LitContour line : contours) {
         if (closed && !line.empty()) line.push_back(line.front());
         line.erase(std::unique(line.begin(), line.end()), line.end());
         if (line.empty()) continue;
-        // On translucent lines they would be darker dots.
-        if (!dashed && state.m_fWidth > 0 && color.m_nAlpha == 255)
-            AppendCorners(batch.m_corners, line, color, roundEnds);
+        if (!dashed && state.m_fWidth > 0) AppendCorners(batch.m_corners, line, color, roundEnds);
         if (line.size() < 2) continue;
         const std::size_t first = batch.m_vertices.size();
         for (std::size_t i = 0; i < line.size(); ++i) {

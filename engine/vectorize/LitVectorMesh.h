@@ -65,10 +65,13 @@ public:
         Kind m_kind;
         float m_fWidth = 0;
         std::vector<float> m_dashes = {};
+        /// Number of a see-through outline that meets itself: it is drawn by itself, and each pixel
+        /// once. 0 for all others.
+        std::uint32_t m_nOutline = 0;
 
         auto operator<=>(const State&) const = default;
     };
-    /// Where solid lines turn, or have a round end.
+    /// Where lines without dashes turn, or have a round end.
     struct Corner {
         Vertex m_vertex;
         /// The gap that the line has there, in its widths.
@@ -128,7 +131,7 @@ public:
     std::unique_ptr<CLitVectorMesh> Finish();
 
 private:
-    void AddContours(const CLitVectorMesh::State& state, const std::vector<LitContour>& contours,
+    void AddContours(CLitVectorMesh::State state, const std::vector<LitContour>& contours,
                      bool closed, const CLitColor& color, bool roundEnds = false);
     /// The earliest batch that may draw a shape within the box, which must not be empty.
     CLitVectorMesh::Batch& ChooseBatch(const CLitVectorMesh::State& state, const CLitBBox& box);
@@ -137,6 +140,7 @@ private:
     const CLitBBox m_bound;
     const bool m_bSmooth;
     std::vector<CLitVectorMesh::Batch> m_batches;
+    std::uint32_t m_nOutlines = 0;
     /// Indexes of batches, ascending.
     std::map<CLitVectorMesh::State, std::vector<std::uint32_t>> m_batchesByState;
     /// For each cell of a grid over the bound, the last batch that draws there.

@@ -43,6 +43,33 @@ void PaintTriangles(QPainter& painter, const CLitVectorMesh::Batch& batch) {
     }
 }
 
+QPainterPath ToPaintPath(const CLitVectorMesh::Vertex* vertices, int count) {
+    QPainterPath line(ToPaintPoint(*vertices));
+    for (int i = 1; i < count; ++i)
+        line.lineTo(ToPaintPoint(vertices[i]));
+    return line;
+}
+
+/// As one shape: where the pieces of a see-through one overlap, they would show.
+void PaintOutline(QPainter& painter, const CLitVectorMesh::Batch& batch, const QPen& pen) {
+    QColor color;
+    QPainterPath lines;
+    const CLitVectorMesh::Vertex* first = batch.m_vertices.data();
+    for (const int count : batch.m_strips) {
+        color = ToPaintColor(*first);
+        lines.addPath(ToPaintPath(first, count));
+        first += count;
+    }
+    QPainterPath shape = QPainterPathStroker(pen).createStroke(lines);
+    shape.setFillRule(Qt::WindingFill);
+    for (const auto& [vertex, gap] : batch.m_corners) {
+        if (gap < 1) continue; // no end
+        color = ToPaintColor(vertex);
+        shape.addEllipse(ToPaintPoint(vertex), pen.widthF() / 2, pen.widthF() / 2);
+    }
+    painter.fillPath(shape, color);
+}
+
 void PaintStrokes(QPainter& painter, const CLitVectorMesh::Batch& batch, float leastWidth) {
     const float width = std::max(batch.m_state.m_fWidth, leastWidth);
     QPen pen(Qt::black, width, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin);
@@ -53,16 +80,13 @@ void PaintStrokes(QPainter& painter, const CLitVectorMesh::Batch& batch, float l
             pattern << length / width;
         pen.setDashPattern(pattern);
     }
+    if (batch.m_state.m_nOutline) return PaintOutline(painter, batch, pen);
     const CLitVectorMesh::Vertex* first = batch.m_vertices.data();
     painter.setBrush(Qt::NoBrush);
     for (const int count : batch.m_strips) {
-        // Each as a whole: the pieces of a see-through one would show where they overlap.
-        QPainterPath line(ToPaintPoint(*first));
-        for (int i = 1; i < count; ++i)
-            line.lineTo(ToPaintPoint(first[i]));
         pen.setColor(ToPaintColor(*first));
         painter.setPen(pen);
-        painter.drawPath(line);
+        painter.drawPath(ToPaintPath(first, count));
         first += count;
     }
     painter.setPen(Qt::NoPen);

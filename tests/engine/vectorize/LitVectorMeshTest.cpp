@@ -206,6 +206,32 @@ TEST_F(VectorDrawing, WideCurvesAreSmoothAndEndRoundWhereTheyAreToldTo) {
     EXPECT_EQ(CountWrongPixels(), 0);
 }
 
+TEST_F(VectorDrawing, SeeThroughOutlinesAreEvenlyFaint) {
+    const auto drawing = m_folder.Read(
+        R"(<g fill='none' stroke='red' stroke-width='10' stroke-linejoin='round'>
+             <circle cx='30' cy='30' r='20' opacity='.5'/>
+             <path d='M10 90L25 65L40 90' stroke-linecap='round' stroke-opacity='.5'/></g>)");
+    for (const bool smooth : {false, true}) {
+        Draw(*drawing, smooth);
+        EXPECT_EQ(CountWrongPixels(), 0) << smooth;
+    }
+    const std::pair<const char*, float> cases[] = {
+        {"<path d='M10 10L90 80M90 10L10 80' stroke-opacity='.5'/>", 1},
+        {"<path d='M10 10h70v70h-70z' stroke-dasharray='9 4' stroke-opacity='.5'/>", 1},
+        {"<circle cx='48' cy='48' r='30'/>", 0.5f}};
+    for (const auto& [outline, alpha] : cases) {
+        Draw(*m_folder.Read(
+                 QString("<g fill='none' stroke='red' stroke-width='12'>%1</g>").arg(outline)),
+             false, alpha);
+        EXPECT_GT(drawnPixels({255, 255, 255}), 1500) << outline;
+        EXPECT_EQ(CountPixels({255, 128, 128}), drawnPixels({255, 255, 255})) << outline;
+    }
+    Draw(*m_folder.Read("<g stroke-width='12'><path d='M0 48h96' stroke='red'/>"
+                        "<path d='M48 0v96' stroke='blue'/></g>"),
+         false, 0.5f);
+    EXPECT_TRUE(pixel(48, 48).near({128, 128, 255})) << "the upper one";
+}
+
 TEST_F(VectorDrawing, LinesAreAsWideInMetresAsInMillimetres) {
     Draw(*m_folder.Read("<g transform='scale(1000)'><path d='M0 .05h.096' stroke='black' "
                         "stroke-width='.004'/></g>"),

@@ -202,7 +202,9 @@ TEST_F(LitImageTest, SeeThroughOutlinesOfDrawingsAreEvenlyFaint) {
     ASSERT_TRUE(svg.open(QFile::WriteOnly));
     svg.write("<svg width='90' height='90' fill='none' stroke='red' stroke-width='12'>"
               "<circle cx='45' cy='45' r='36' opacity='.5'/>"
-              "<rect x='30' y='30' width='30' height='30' stroke-opacity='.5'/></svg>");
+              "<rect x='30' y='30' width='30' height='30' stroke-opacity='.5'/>"
+              "<path d='M41 45h8M45 41v8' stroke-width='4' stroke-linecap='round' opacity='.5'/>"
+              "</svg>");
     svg.close();
     CLitImage image;
     ASSERT_TRUE(image.LoadFile(drawing, false));
@@ -214,8 +216,9 @@ TEST_F(LitImageTest, SeeThroughOutlinesOfDrawingsAreEvenlyFaint) {
             ASSERT_NEAR(seen.pixelColor((place * scale).toPoint()).alpha(), 127, 3)
                 << radius << " " << degrees;
         }
-    for (const QPointF& corner : {QPointF(30, 30), QPointF(33, 33), QPointF(27, 27)})
-        EXPECT_NEAR(seen.pixelColor((corner * scale).toPoint()).alpha(), 127, 3) << corner.x();
+    for (const QPointF& place : {QPointF(30, 30), QPointF(33, 33), QPointF(27, 27), QPointF(45, 45),
+                                 QPointF(42, 45), QPointF(40, 45)})
+        EXPECT_NEAR(seen.pixelColor((place * scale).toPoint()).alpha(), 127, 3) << place.x();
 }
 
 TEST_F(LitImageTest, SaysWhatIsWrongWithAFile) {
