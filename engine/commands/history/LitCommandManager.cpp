@@ -317,14 +317,41 @@ void CLitCommandManager::TakeBack() {
     if (DropNewest()) Settle();
 }
 
+bool CLitCommandManager::TakeBack(const CLitCommand& command) {
+    const auto done = m_history.begin() + std::ptrdiff_t(m_nDone);
+    const auto found = std::find(m_history.begin(), done, &command);
+    if (found == done) return false;
+    const auto first = std::size_t(found - m_history.begin());
+    const auto end = m_history.begin() + std::ptrdiff_t(FindEnd(first));
+    LitValueIds changed;
+    std::for_each(found, end, [&](const auto& own) { CollectChanged(*own, changed); });
+    const auto mayDepend = [&changed](const auto& later) {
+        LitValueIds ids;
+        CollectChanged(*later, ids);
+        return !later->IsIndependent() || HaveCommon(changed, ids);
+    };
+    if (std::any_of(end, done, mayDepend)) return false;
+    AnnounceChange(false);
+    // A file that was saved after a later step has this one, too.
+    for (Edits* const edits : {&m_edits, &m_userEdits})
+        if (edits->m_nSaved > command.GetEditNumber()) edits->m_nSaved = NO_EDIT;
+    DropStep(first);
+    Settle();
+    return true;
+}
+
 bool CLitCommandManager::DropNewest() {
     const std::size_t newest = FindNewest(false);
     if (newest == NOWHERE) return false;
-    PutOnTop(newest);
+    DropStep(newest);
+    return true;
+}
+
+void CLitCommandManager::DropStep(std::size_t first) {
+    PutOnTop(first);
     const std::size_t undoneBefore = m_history.size() - m_nDone;
     StepBack();
     Drop(m_nDone, m_history.size() - undoneBefore);
-    return true;
 }
 
 bool CLitCommandManager::HasLookedSinceUndo() const {

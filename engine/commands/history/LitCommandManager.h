@@ -44,6 +44,9 @@ public:
     bool Redo();
     /// Undoes the newest step, as if it had never been.
     void TakeBack();
+    /// The same for the step that begins with this command. False when it isn't done, or when what
+    /// was done since then may depend on it.
+    bool TakeBack(const CLitCommand& command);
     /// For whoever asks: the user, or a script that is at work.
     bool CanUndo() const { return FindNextUndo() != NOWHERE; }
     bool CanRedo() const { return m_nDone < m_history.size(); }
@@ -110,6 +113,8 @@ private:
     bool HasLookedSinceUndo() const;
     /// Takes back the newest step, which can't be redone then. False when there is none.
     bool DropNewest();
+    /// The same for the step that begins there.
+    void DropStep(std::size_t first);
     bool UndoCommand(CLitCommand& command);
     bool RedoCommand(CLitCommand& command);
     /// Undoes the step that was done last; false when it can't be undone.

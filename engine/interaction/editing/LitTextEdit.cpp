@@ -215,10 +215,12 @@ void LitTextEdit::RemoveLabel() {
 
 void LitTextEdit::TakeBackPushed() {
     CLitCommandManager& history = *m_actor->GetVornic()->GetCommandManager();
-    if (const LitRef<CLitCommand> step = std::exchange(m_pushed, nullptr);
-        !step || history.GetNewestStep() != step)
-        return;
-    history.TakeBack();
+    const LitRef<CLitCommand> step = std::exchange(m_pushed, nullptr);
+    if (!step) return;
+    // Only numbers reach below what was done since then: lines that have swapped theirs would swap
+    // them again, with a third one.
+    if (history.GetNewestStep() != step && !FindNumberedPart(*m_modifier)) return;
+    if (!history.TakeBack(*step)) return;
     m_firstText = m_textBeforePushed;
     m_formerText = m_appliedText = m_presentText = ReadText();
 }

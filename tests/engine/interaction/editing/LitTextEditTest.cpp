@@ -565,24 +565,52 @@ TEST_F(LitTextEditTest, SavingAHalfTypedNumberMixesUpNoLines) {
         std::size_t m_part;
         int m_key;
         const char* m_after;
-    } cases[] = {{0, Qt::Key_Return, "12,1,5,"},
-                 {3, Qt::Key_Return, "5,1,12,12"},
-                 {0, Qt::Key_Escape, "5,1,12,"},
-                 {3, Qt::Key_Escape, "5,1,12,"}};
-    for (const auto& [part, key, after] : cases) {
+        /// Something else was done between the digits.
+        bool m_bWithStep = false;
+    } cases[] = {{0, Qt::Key_Return, "12,1,5,"},       {3, Qt::Key_Return, "5,1,12,12"},
+                 {0, Qt::Key_Escape, "5,1,12,"},       {3, Qt::Key_Escape, "5,1,12,"},
+                 {0, Qt::Key_Return, "12,1,5,", true}, {3, Qt::Key_Return, "5,1,12,12", true},
+                 {0, Qt::Key_Escape, "5,1,12,", true}, {3, Qt::Key_Escape, "5,1,12,", true}};
+    for (const auto& [part, key, after, withStep] : cases) {
         const auto callout = AddText<CLitCallout>("", parts[part].get(), {});
         callout->SetLinkedPropertyName("Actor.BomId");
         Edit(callout.get());
         TypeKey(Qt::Key_Backspace, "\b");
         m_viewport->OnChar("1");
         GetEdit()->PauseTextEdit();
+        if (withStep) Change<CLitPropUChar>(*parts[1], u"Actor.Alpha", std::uint8_t(100));
+        GetHistory().SetSaved();
         GetEdit()->ResumeTextEdit();
         m_viewport->OnChar("2");
         Type(key);
         EXPECT_EQ(numbers(), after);
         GetHistory().Undo();
         EXPECT_EQ(numbers(), "5,1,12,");
+        EXPECT_TRUE(GetHistory().IsModified());
     }
+}
+
+TEST_F(LitTextEditTest, LinesThatWereSwappedWhileANumberWasTypedStayApart) {
+    std::vector<LitRef<CLitActorMesh>> parts;
+    for (const char* id : {"5", "1", "12"}) {
+        parts.push_back(AddMesh("Plate", float(parts.size()) / 2 - 1, 0));
+        Set<CLitPropString>(*parts.back(), u"Actor.BomId", QString(id));
+    }
+    const auto callout = AddText<CLitCallout>("", parts[0].get(), {});
+    callout->SetLinkedPropertyName("Actor.BomId");
+    Edit(callout.get());
+    TypeKey(Qt::Key_Backspace, "\b");
+    m_viewport->OnChar("1");
+    GetEdit()->PauseTextEdit();
+    const auto swap = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+    m_core->GetBOMManager()->RenumberLine(*parts[1], "12", swap->GetMap());
+    GetHistory().PushCommand(swap);
+    GetEdit()->ResumeTextEdit();
+    m_viewport->OnChar("2");
+    Type(Qt::Key_Return);
+    EXPECT_EQ(parts[0]->GetBomId(), "12");
+    EXPECT_EQ(parts[1]->GetBomId(), "1");
+    EXPECT_EQ(parts[2]->GetBomId(), "5");
 }
 
 TEST_F(LitTextEditTest, IsRefusedByThePreferenceAndEndsWithItsText) {
