@@ -60,7 +60,6 @@ void CLitIME::SetText(const QString& text) {
 
 void CLitIME::ForgetSteps() {
     m_former.clear();
-    m_undone.clear();
     m_nTypedTo = -1;
 }
 
@@ -91,7 +90,7 @@ void CLitIME::Return(std::vector<State>& from, std::vector<State>& to) {
     to.push_back({m_text, m_nCaret, m_nAnchor});
     const State state = std::move(from.back());
     from.pop_back();
-    m_text = state.m_text;
+    m_text = m_textAfterUndo = state.m_text;
     m_nCaret = state.m_nCaret;
     m_nAnchor = state.m_nAnchor;
     m_nTypedTo = -1;
@@ -220,7 +219,7 @@ bool CLitIME::IsCommandEnabled(LitEditCommand command) const {
     case LitEditCommand::LIT_UNDO:
         return !m_former.empty();
     case LitEditCommand::LIT_REDO:
-        return !m_undone.empty();
+        return !m_undone.empty() && m_text == m_textAfterUndo;
     case LitEditCommand::LIT_PASTE:
         return HasClipboardData(QStringLiteral("text/plain"));
     case LitEditCommand::LIT_SELECT_ALL:

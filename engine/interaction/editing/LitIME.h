@@ -34,7 +34,7 @@ class CLitIME {
 public:
     /// Puts the caret at the end. There is nothing to undo then.
     void SetText(const QString& text);
-    /// The text stays as it is, with nothing to undo or redo.
+    /// The text stays as it is, with nothing to undo.
     void ForgetSteps();
     /// Without the composition.
     const QString& GetText() const { return m_text; }
@@ -123,7 +123,11 @@ private:
     int m_nCaret = 0;
     int m_nAnchor = 0;
     std::vector<State> m_former;
+    /// They can be redone while the text is what it was when the last one was undone.
+    /// @{
     std::vector<State> m_undone;
+    QString m_textAfterUndo;
+    /// @}
     /// Where the last typed character ends; -1 when something else was done since.
     int m_nTypedTo = -1;
     QString m_composition;

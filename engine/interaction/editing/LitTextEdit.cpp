@@ -423,11 +423,19 @@ bool LitTextEdit::OnChar(const QString& text) {
     return true;
 }
 
+std::size_t LitTextEdit::CountUndone() const {
+    const CLitCommandManager& history = *m_actor->GetVornic()->GetCommandManager();
+    return history.GetHistory().size() - history.GetDoneCount();
+}
+
 bool LitTextEdit::IsCommandEnabled(LitEditCommand command) const {
+    // What was undone last is redone first.
+    if (command == LitEditCommand::LIT_REDO && CountUndone() > m_nUndoneBefore) return false;
     return m_editor.IsCommandEnabled(command);
 }
 
 void LitTextEdit::OnCommand(LitEditCommand command) {
+    if (command == LitEditCommand::LIT_UNDO) m_nUndoneBefore = CountUndone();
     m_editor.OnCommand(command);
     ShowEditor();
 }

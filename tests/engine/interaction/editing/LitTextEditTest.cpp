@@ -272,6 +272,35 @@ TEST_F(LitTextEditTest, AStepThatWasDoneWhileTypingIsUndoneBeforeTheText) {
     }
 }
 
+TEST_F(LitTextEditTest, UndoneTypingAndStepsAreRedoneInTheirOrder) {
+    using enum LitEditCommand;
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("Bolt", part.get(), {});
+    Edit(text.get());
+    m_viewport->OnChar("s");
+    GetEdit()->PauseTextEdit();
+    Change<CLitPropUChar>(*part, u"Actor.Alpha", std::uint8_t(100));
+    GetEdit()->ResumeTextEdit();
+    m_viewport->OnChar("x");
+    const struct {
+        LitEditCommand m_command;
+        const char* m_text;
+        int m_nAlpha;
+    } cases[] = {{LIT_UNDO, "Bolts", 100}, {LIT_UNDO, "Bolts", 255}, {LIT_UNDO, "Bolt", 255},
+                 {LIT_REDO, "Bolts", 255}, {LIT_REDO, "Bolts", 100}, {LIT_REDO, "Boltsx", 100}};
+    for (const auto& [command, shown, alpha] : cases) {
+        if (GetEdit()->IsCommandEnabled(command))
+            GetEdit()->OnCommand(command);
+        else
+            command == LIT_UNDO ? GetHistory().Undo() : GetHistory().Redo();
+        // The document is saved.
+        GetEdit()->PauseTextEdit();
+        GetEdit()->ResumeTextEdit();
+        EXPECT_EQ(Shown(*text), shown);
+        EXPECT_EQ(part->GetAlpha(), alpha);
+    }
+}
+
 TEST_F(LitTextEditTest, TheMouseBeginsSelectsAndEnds) {
     const auto text = AddText("wide label", AddMesh("Plate", 0, 0).get(), {});
     Look();
