@@ -96,14 +96,16 @@ void CLitDigClipPlane::Render(CLitRenderer& renderer, sglView& view, const Actor
     const bool twoSided = renderer.IsTwoSided();
     renderer.SetBackCulling(false);
     // The background isn't cut, and the ground is left out.
-    renderer.DrawBackground(false);
-    CLitRenderer::BeginBackgroundlessDraw();
-    // Behind the parts, which keep their colours.
-    if (CLitPreferences::GetInstance().GetShowDiggerCP()) DrawCutPlaneBox(renderer);
-    EnablePlane(renderer);
+    renderer.m_drawBehind = [this, &renderer] {
+        glDisable(LENS_CLIP_PLANE);
+        renderer.DrawBackground(false);
+        // Behind the parts, which keep their colours.
+        if (CLitPreferences::GetInstance().GetShowDiggerCP()) DrawCutPlaneBox(renderer);
+        EnablePlane(renderer);
+    };
     DrawScene(renderer, view, actors);
+    renderer.m_drawBehind = {};
     glDisable(LENS_CLIP_PLANE);
-    CLitRenderer::EndBackgroundlessDraw();
     renderer.SetBackCulling(!twoSided);
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, twoSided);
 

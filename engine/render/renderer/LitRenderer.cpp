@@ -320,7 +320,7 @@ void CLitRenderer::RenderPass(sglView& view) {
     if (m_switches.m_bPickColors) return DrawScene(view, false);
 
     const CLitSceneManager* const scene = GetSceneManager();
-    if (!IsFrameInterrupted() && !IsBackgroundless() && IsGroundVisible()) {
+    if (!IsFrameInterrupted() && !m_drawBehind && IsGroundVisible()) {
         if (rc->UsesFrameBuffers() && scene->IsGroundReflectOn()) DrawGroundReflection(view);
         LitIGroundShadow* const shadow = GetShownGroundShadow();
         if (shadow && !shadow->IsValid()) shadow->RenderGroundShadowTexture(true);

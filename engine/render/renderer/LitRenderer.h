@@ -12,6 +12,7 @@
 #include <QSize>
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -218,12 +219,8 @@ public:
     const CLitColor& GetBackgroundColor() const { return m_background.m_color; }
     void SetMotionBlur(bool on);
     void DrawBackground(bool flip);
-    /// Passes between these leave background and ground as they are.
-    /// @{
-    static void BeginBackgroundlessDraw() { s_bBackgroundless = true; }
-    static void EndBackgroundlessDraw() { s_bBackgroundless = false; }
-    static bool IsBackgroundless() { return s_bBackgroundless; }
-    /// @}
+    /// Begins each pass in place of background and ground, if there is one, and clears the target.
+    std::function<void()> m_drawBehind;
     void SetBackgroundImage(const LitForwardRef<CLitImage>& image);
     CLitImage* GetBackgroundImage() const;
     void LoadBackgroundImage(const QString& path);
@@ -543,7 +540,6 @@ private:
     void ForClippingPlanes(Visit visit) const;
 
     static inline bool s_b2D = false;
-    static inline bool s_bBackgroundless = false;
     static inline QPoint s_pickPoint;
     static inline std::optional<QRect> s_pickArea;
 

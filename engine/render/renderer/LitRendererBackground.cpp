@@ -135,7 +135,7 @@ QRectF GetLogoArea(const CLitViewport& viewport) {
 
 void CLitRenderer::DrawBackground(bool flip) {
     const CLitRC* const rc = GetRC();
-    if (s_bBackgroundless || !rc) return;
+    if (!rc) return;
     // The frame before may have left any of these, and clearing obeys them.
     glDisable(GL_SCISSOR_TEST);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);

@@ -168,9 +168,9 @@ void CLitRenderer::DrawBehindScene(bool reflected) {
         glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
         return;
     }
+    if (m_drawBehind) return m_drawBehind();
     const OverTrail blurred(*this);
     DrawBackground(false);
-    if (IsBackgroundless()) return;
     DrawBackWidgets();
     if (!IsGroundVisible()) return;
     DrawGround();
@@ -231,7 +231,7 @@ void CLitRenderer::DrawBackWidgets() {
 }
 
 void CLitRenderer::PrepareFrame() {
-    if (IsBackgroundless()) return;
+    if (m_drawBehind) return m_drawBehind();
     const bool clearsDepth = m_switches.m_bClearDepth;
     const bool clearsColor = m_switches.m_bClearColor;
     if (CLitPreferences::GetInstance().GetTypeSettings() == 2) {

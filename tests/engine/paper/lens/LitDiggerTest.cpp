@@ -439,9 +439,15 @@ TEST_P(LensTest, AFineImageShowsTheCut) {
     ASSERT_EQ(GetHue(inside), 'g');
     LitValue<CLitImageProperties> settings;
     settings->SetHiResolutionAA(true);
-    const auto image =
-        CLitRendererHighResolution(*m_viewport, QRectF({}, SIZE)).Render(SIZE, *settings, 24);
-    EXPECT_EQ(GetHue(image->ToImage(), inside), 'g');
+    for (const int alpha : {255, 77}) {
+        Set<CLitPropUChar>(*m_inner, u"Actor.Alpha", std::uint8_t(alpha));
+        const QColor seen = Look().pixelColor(inside);
+        const auto image =
+            CLitRendererHighResolution(*m_viewport, QRectF({}, SIZE)).Render(SIZE, *settings, 24);
+        const QColor fine = image->ToImage().pixelColor(inside);
+        EXPECT_NEAR(fine.red(), seen.red(), 3) << alpha;
+        EXPECT_NEAR(fine.green(), seen.green(), 3) << alpha;
+    }
 }
 
 TEST_P(LensTest, TheCutHasARedRim) {

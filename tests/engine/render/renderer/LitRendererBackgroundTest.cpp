@@ -69,15 +69,6 @@ TEST_F(LitRendererBackgroundTest, IsOneColorOrAGradient) {
     ExpectNear({200, 220, 240, 0}, 10, 0);
     ExpectNear({150, 150, 150, 0}, 100, 50);
     ExpectNear({100, 80, 60, 0}, 190, 99);
-
-    Render([&] {
-        CLitRenderer::BeginBackgroundlessDraw();
-        glClearColor(1, 0, 0, 1);
-        glClear(GL_COLOR_BUFFER_BIT);
-        GetRenderer().DrawBackground(false);
-        CLitRenderer::EndBackgroundlessDraw();
-    });
-    ExpectNear({255, 0, 0, 255}, 100, 50, 0);
 }
 
 TEST_F(LitRendererBackgroundTest, TheSkyFollowsTheCamera) {
