@@ -1,5 +1,6 @@
 #include "gui/controls/inputs/LitSliderCtrl.h"
 
+#include <QAccessibleWidget>
 #include <QMouseEvent>
 #include <QSignalBlocker>
 #include <QStyleOptionSlider>
@@ -13,9 +14,43 @@ namespace {
 
 constexpr int SLIDER_STEPS = 1000;
 
+/// Tells screen readers the value, not where the thumb is.
+class SliderReader : public QAccessibleWidget, public QAccessibleValueInterface {
+public:
+    explicit SliderReader(CLitSliderCtrl& slider)
+        : QAccessibleWidget(&slider, QAccessible::Slider), m_slider(slider) {}
+
+    static QAccessibleInterface* Create(const QString&, QObject* object) {
+        auto* const slider = dynamic_cast<CLitSliderCtrl*>(object);
+        return slider ? new SliderReader(*slider) : nullptr;
+    }
+
+    void* interface_cast(QAccessible::InterfaceType type) override {
+        return type == QAccessible::ValueInterface ? static_cast<QAccessibleValueInterface*>(this)
+                                                   : QAccessibleWidget::interface_cast(type);
+    }
+    QString text(QAccessible::Text kind) const override {
+        return kind == QAccessible::Value ? m_slider.GetTrackToolTipLabel()
+                                          : QAccessibleWidget::text(kind);
+    }
+    QVariant currentValue() const override { return m_slider.GetValue(); }
+    void setCurrentValue(const QVariant& value) override {
+        m_slider.setValue(m_slider.ToPosition(value.toFloat()));
+    }
+    QVariant minimumValue() const override { return m_slider.GetMinimum(); }
+    QVariant maximumValue() const override { return m_slider.GetMaximum(); }
+    QVariant minimumStepSize() const override {
+        return (m_slider.GetMaximum() - m_slider.GetMinimum()) / float(m_slider.maximum());
+    }
+
+private:
+    CLitSliderCtrl& m_slider;
+};
+
 } // namespace
 
 CLitSliderCtrl::CLitSliderCtrl(QWidget* parent) : QSlider(Qt::Horizontal, parent) {
+    QAccessible::installFactory(&SliderReader::Create); // once
     UpdateSteps();
     connect(this, &QSlider::valueChanged, this, [this] { OnMoved(); });
     connect(this, &QSlider::sliderPressed, this, [this] {
@@ -54,12 +89,16 @@ float CLitSliderCtrl::GetValue() const {
     return float(m_bIntegerValues ? std::floor(exact + 0.5) : exact);
 }
 
-void CLitSliderCtrl::SetValue(float value) {
-    SetDeterminate(true);
+int CLitSliderCtrl::ToPosition(float value) const {
     if (m_bIntegerValues) value = std::floor(value + 0.5f);
     const double share = value > m_fMin ? (double(value) - m_fMin) / (double(m_fMax) - m_fMin) : 0;
+    return value >= m_fMax ? maximum() : int(std::lround(share * maximum()));
+}
+
+void CLitSliderCtrl::SetValue(float value) {
+    SetDeterminate(true);
     const QSignalBlocker quiet(this);
-    setValue(value >= m_fMax ? maximum() : int(std::lround(share * maximum())));
+    setValue(ToPosition(value));
 }
 
 void CLitSliderCtrl::SetDeterminate(bool determinate) {
@@ -71,9 +110,10 @@ void CLitSliderCtrl::SetDeterminate(bool determinate) {
 
 void CLitSliderCtrl::OnMoved() {
     SetDeterminate(true);
+    // After a key it goes when the pointer or the focus leaves.
+    if (m_bValueTip) ShowTrackToolTip(*this);
     if (!isSliderDown()) return OnValueChanged(true);
     m_bDragged = true;
-    if (m_bValueTip) ShowTrackToolTip(*this);
     if (m_bNotifyWhileTracking) OnValueChanged(false);
 }
 

@@ -18,11 +18,15 @@ public:
     explicit CLitSliderCtrl(QWidget* parent = nullptr);
 
     void SetValueRange(float minimum, float maximum);
+    float GetMinimum() const { return m_fMin; }
+    float GetMaximum() const { return m_fMax; }
     /// Values are whole numbers, as they are at first.
     void SetIntegerValues(bool on);
     float GetValue() const;
     /// Reports no change.
     void SetValue(float value);
+    /// Of the thumb, for a value.
+    int ToPosition(float value) const;
     void SetDeterminate(bool determinate) override;
     /// Shows the value above the thumb while it is dragged.
     void SetValueTip(bool on) { m_bValueTip = on; }
@@ -39,11 +43,12 @@ public:
     bool IsDragged() const override { return isSliderDown(); }
     void TakeBackDrag() override;
 
+    QString GetTrackToolTipLabel() const override;
+
 protected:
     virtual void OnValueChanged(bool done);
 
     QPoint GetTrackToolTipPos() const override;
-    QString GetTrackToolTipLabel() const override;
     void mousePressEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 

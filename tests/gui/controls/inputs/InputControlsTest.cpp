@@ -9,12 +9,14 @@
 #include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
 
+#include <QAccessible>
 #include <QDrag>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
 #include <QTimer>
+#include <QToolTip>
 #include <QVBoxLayout>
 
 #include <gtest/gtest.h>
@@ -218,6 +220,34 @@ TEST(LitSliderCtrlTest, values_come_back_as_they_were_set) {
     slider.SetValueRange(0, 1);
     slider.SetValue(0.29f);
     EXPECT_FLOAT_EQ(slider.GetValue(), 0.29f);
+}
+
+TEST(LitSliderCtrlTest, screen_readers_and_who_uses_keys_learn_the_value) {
+    CLitSliderCtrl slider;
+    slider.resize(300, 30);
+    slider.SetValueTip(true);
+    ASSERT_TRUE(showActive(slider));
+    const struct {
+        bool m_bWhole;
+        float m_fMin, m_fMax, m_fValue;
+        const char *m_shown, *m_next;
+    } cases[] = {{true, 1, 8, 4, "4", "5"}, {false, 0, 1, 0.5f, "0.50", "0.51"}};
+    for (const auto& row : cases) {
+        slider.SetIntegerValues(row.m_bWhole);
+        slider.SetValueRange(row.m_fMin, row.m_fMax);
+        slider.SetValue(row.m_fValue);
+        QAccessibleInterface* const reader = QAccessible::queryAccessibleInterface(&slider);
+        ASSERT_TRUE(reader && reader->valueInterface());
+        EXPECT_EQ(reader->text(QAccessible::Value), row.m_shown);
+        EXPECT_EQ(reader->valueInterface()->currentValue(), row.m_fValue);
+        EXPECT_EQ(reader->valueInterface()->maximumValue(), row.m_fMax);
+
+        pressKeys("Right");
+        EXPECT_EQ(reader->text(QAccessible::Value), row.m_next);
+        EXPECT_EQ(QToolTip::text(), row.m_next);
+        reader->valueInterface()->setCurrentValue(row.m_fMin);
+        EXPECT_EQ(slider.GetValue(), row.m_fMin);
+    }
 }
 
 TEST(LitSliderCtrlTest, a_click_gives_an_indeterminate_one_the_value_there) {
