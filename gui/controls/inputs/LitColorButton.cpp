@@ -51,6 +51,8 @@ CLitColorButton::CLitColorButton(QWidget* parent)
 
 void CLitColorButton::SetColour(const QColor& colour) {
     m_colour = colour;
+    setAccessibleDescription(colour.isValid() ? colour.name()
+                                              : platform::text(TEXT_AUTOMATIC_COLOUR));
     update();
 }
 
@@ -122,6 +124,7 @@ void CLitColorButton::paintEvent(QPaintEvent* event) {
 
 void CLitColorButtonState::SetDeterminate(bool determinate) {
     CLitStateCtrlEx::SetDeterminate(determinate);
+    if (!determinate) setAccessibleDescription({});
     update();
 }
 

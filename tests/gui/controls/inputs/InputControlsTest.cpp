@@ -305,6 +305,21 @@ TEST(LitColorButtonTest, shows_what_was_chosen_and_reports_only_changes) {
     EXPECT_EQ(changes, 1);
 }
 
+TEST(LitColorButtonTest, screen_readers_tell_the_colour) {
+    CLitColorButtonState button;
+    const auto told = [&] {
+        return QAccessible::queryAccessibleInterface(&button)
+            ->text(QAccessible::Description)
+            .toStdString();
+    };
+    button.SetColourDeterminate(0x804000);
+    EXPECT_EQ(told(), "#804000");
+    button.SetColourDeterminate({});
+    EXPECT_EQ(told(), "Automatic");
+    button.SetDeterminate(false);
+    EXPECT_EQ(told(), "");
+}
+
 TEST(DateTimeControlTest, takes_a_year_of_two_digits_in_all_digits) {
     const QDate leapDay(2000, 2, 29);
     for (const char* const name : {"en_GB", "en_US", "de_DE", "fa_IR", "mr_IN"}) {
