@@ -63,7 +63,12 @@ int LitPropRowModel::rowCount(const QModelIndex& parent) const {
 
 QVariant LitPropRowModel::data(const QModelIndex& index, int role) const {
     const CLitPropRow* const row = GetRow(index);
-    if (!row || index.column() != NAME_COLUMN) return {};
+    if (!row) return {};
+    // Screen readers hear the value with the name; the control that shows it may be disabled.
+    if (role ==
+        (index.column() == NAME_COLUMN ? Qt::AccessibleDescriptionRole : Qt::AccessibleTextRole))
+        return row->FormatValue();
+    if (index.column() != NAME_COLUMN) return {};
     if (role == Qt::DisplayRole)
         return m_bAlphabetic && row->GetParent()
                    ? QStringLiteral("%1 [%2]").arg(row->GetLabel(), row->GetParent()->GetLabel())

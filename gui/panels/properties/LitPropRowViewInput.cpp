@@ -41,13 +41,13 @@ bool IsDropDownKey(const QKeyEvent& key) {
 void CLitPropRowView::AdoptControl(CLitPropRow& row) {
     QWidget* const control = row.GetControl();
     control->setParent(viewport());
-    control->setAccessibleName(row.GetLabel());
     // Not the list's, which may be that of the column border.
     if (!control->testAttribute(Qt::WA_SetCursor)) control->setCursor(Qt::ArrowCursor);
     QWidgetList parts = control->findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
     parts << control;
     for (QWidget* const part : parts) {
         if (part->isWindow()) continue;
+        part->setAccessibleName(row.GetLabel());
         if (part->focusPolicy() != Qt::NoFocus) part->setFocusPolicy(Qt::ClickFocus);
         part->installEventFilter(this);
     }

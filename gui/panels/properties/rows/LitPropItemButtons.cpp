@@ -16,6 +16,7 @@ namespace {
 
 constexpr int TEXT_ENABLE = 13512;
 constexpr int TEXT_PROCEED = 14388;
+constexpr int TEXT_YES = 70045, TEXT_NO = 70046;
 
 class PropColorButton : public CLitColorButtonState {
 public:
@@ -33,6 +34,11 @@ protected:
 };
 
 } // namespace
+
+QString CLitPropItemBool::FormatValue() const {
+    if (!IsDefined()) return {};
+    return platform::text(As<CLitProp<bool>>().GetValue() ? TEXT_YES : TEXT_NO);
+}
 
 QWidget* CLitPropItemBool::CreateControl() {
     auto* const box = new QCheckBox(platform::text(TEXT_ENABLE));
@@ -55,6 +61,13 @@ QWidget* CLitPropItemAction::CreateControl() {
     button->setAutoDefault(false);
     QObject::connect(button, &QPushButton::clicked, [this] { SendValue<CLitProp<bool>>(true); });
     return button;
+}
+
+QString CLitColorProp2::FormatValue() const {
+    const CLitColor& color = As<CLitPropColor>().GetValue();
+    return IsDefined() && color.m_bDefined
+               ? QColor(color.m_nRed, color.m_nGreen, color.m_nBlue).name()
+               : QString();
 }
 
 void CLitColorProp2::OnButtonClick() {
@@ -83,6 +96,11 @@ void CLitColorProp2::UpdateControl() {
     button.OfferAutomatic(GetProperty().GetMarks() & LIT_PROP_OPTIONAL);
     button.SetColour(QColor(color.m_nRed, color.m_nGreen, color.m_nBlue));
     button.SetDeterminate(IsDefined() && color.m_bDefined);
+}
+
+QString CLitPropItemTime::FormatValue() const {
+    return GetControl() ? static_cast<CLitDateTimeCtrl*>(GetControl())->text().trimmed()
+                        : QString();
 }
 
 QWidget* CLitPropItemTime::CreateControl() {

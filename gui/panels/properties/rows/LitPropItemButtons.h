@@ -6,6 +6,9 @@
 
 /// A check box, in its third state while the objects disagree.
 class CLitPropItemBool : public CLitPropItem {
+public:
+    QString FormatValue() const override;
+
 protected:
     QWidget* CreateControl() override;
     void UpdateControl() override;
@@ -21,6 +24,7 @@ protected:
 /// A colour button with a palette.
 class CLitColorProp2 : public CLitPropItem {
 public:
+    QString FormatValue() const override;
     void OnButtonClick() override;
 
 protected:
@@ -30,6 +34,9 @@ protected:
 
 /// A date with a calendar.
 class CLitPropItemTime : public CLitPropItem {
+public:
+    QString FormatValue() const override;
+
 protected:
     QWidget* CreateControl() override;
     void UpdateControl() override;

@@ -11,6 +11,7 @@
 #include "engine/views/navigation/LitPropVertical.h"
 #include "Fennix/forms/LitScalarForms.h"
 #include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
@@ -27,6 +28,7 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QAbstractItemView>
+#include <QAccessible>
 #include <QCalendarWidget>
 #include <QCheckBox>
 #include <QClipboard>
@@ -380,6 +382,38 @@ TEST_F(LitPropListCtrlTest, other_kinds_of_rows_show_and_send_their_values) {
     EXPECT_EQ(m_user.Reach<QDateTimeEdit>("time").dateTime(), noon);
     m_user.Reach<QDateTimeEdit>("time").setDate(noon.date().addDays(1));
     EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), noon.addDays(1));
+}
+
+TEST_F(LitPropListCtrlTest, screen_readers_hear_names_and_values_also_of_what_cannot_be_changed) {
+    Add<CLitPropEnumString>("choice", "1").AddItem("1", "Zeta");
+    Add<CLitProp<bool>>("tick", false);
+    Add<CLitPropColor>("colour", CLitColor(255, 128, 0));
+    Add<CLitProp<QDateTime>>("time", QDateTime(QDate(2020, 5, 17), QTime(12, 0)));
+    Add<CLitPropPath>("Map.Path", "old.bmp");
+    for (const bool locked : {false, true}) {
+        CLitPreferences::GetInstance().SetDisableMatchingProperties(locked ? "." : "");
+        Show();
+        const QString time = m_user.Reach<QDateTimeEdit>("time").text();
+        const std::pair<const char*, QString> cases[] = {{"choice", "Zeta"},
+                                                         {"tick", "No"},
+                                                         {"colour", "#ff8000"},
+                                                         {"time", time},
+                                                         {"Map.Path", "old.bmp"}};
+        QAccessibleInterface* const list = QAccessible::queryAccessibleInterface(&m_grid);
+        for (const auto& [key, value] : cases) {
+            QWidget* control = &m_user.Reach(key);
+            while (control->focusProxy())
+                control = control->focusProxy();
+            EXPECT_EQ(control->accessibleName(), key);
+
+            m_grid.SetCurrentRow(m_grid.FindItem(key));
+            const QAccessibleInterface* const row = list->focusChild();
+            ASSERT_TRUE(row);
+            EXPECT_EQ(row->text(QAccessible::Name), key);
+            EXPECT_EQ(row->text(QAccessible::Description), value) << key;
+        }
+    }
+    CLitPreferences::GetInstance().SetDisableMatchingProperties({});
 }
 
 TEST_F(LitPropListCtrlTest, a_choice_that_is_not_in_the_list_is_shown_until_another_is_made) {
