@@ -2,11 +2,14 @@
 
 #include "Fennix/object/LitNaturalLess.h"
 #include "gui/controls/lists/LitColumnTreeCtrl.h"
+#include "platform/Texts.h"
 
 #include <QFont>
 
 #include <algorithm>
 #include <type_traits>
+
+static constexpr int TEXT_SELECTED = 70044;
 
 /// Asks for the key once a row.
 template <class GetKey, class Less>
@@ -138,6 +141,9 @@ Qt::ItemFlags LitDocumentTreeModel::flags(const QModelIndex& index) const {
 QVariant LitDocumentTreeModel::data(const QModelIndex& index, int role) const {
     const LitTreeRow* const row = m_pContent ? GetRow(index) : nullptr;
     if (!row) return {};
+    // The selection is the document's, so the state of an item doesn't tell screen readers of it.
+    if (role == Qt::AccessibleDescriptionRole && index.column() == 0)
+        return m_pContent->IsItemMarked(index) ? platform::text(TEXT_SELECTED) : QString();
     if (index.column() == 0) return GetTreeData(*row, role);
     if (role != Qt::DisplayRole && role != LIT_SWATCH_ROLE) return {};
     const CLitBOMCell cell = m_pContent->GetCell(*row, m_columnKeys[index.column() - 1]);

@@ -23,6 +23,8 @@ public:
     virtual bool IsItemBold(const LitTreeRow& row) const = 0;
     /// What is visible of the row's actors; empty for a row without a check box.
     virtual std::optional<Qt::CheckState> GetCheckState(const LitTreeRow& row) const = 0;
+    /// The row is in the colour of the selection.
+    virtual bool IsItemMarked(const QModelIndex& item) const = 0;
 
     /// The further columns, by their keys. The tree's own column has an empty key.
     /// @{

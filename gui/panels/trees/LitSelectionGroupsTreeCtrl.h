@@ -118,8 +118,7 @@ protected:
     virtual bool ListsAnnotationGroups() const { return false; }
     /// Of the section SETS or HOT_SPOTS, by name.
     LitTreeRows ListSelectionGroups(TreeSection section) const;
-    /// Rows in the colour of the selection.
-    virtual bool IsItemMarked(const QModelIndex& item) const { return IsItemSelected(item); }
+    bool IsItemMarked(const QModelIndex& item) const override { return IsItemSelected(item); }
     /// The tree scrolls to the first selected object for which this holds.
     virtual bool IsWorthScrollingTo(CLitKAssyGroup& group) const;
     /// Selecting in this tree leaves out the special actors that it doesn't list.

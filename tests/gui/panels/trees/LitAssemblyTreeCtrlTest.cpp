@@ -21,6 +21,7 @@
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/gui/panels/trees/DocumentTreeFixture.h"
 
+#include <QAccessible>
 #include <QHeaderView>
 #include <QScrollBar>
 
@@ -111,6 +112,25 @@ TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
     Click(Find("Lid"));
     Click(Find("Lid"), {}, Part::LABEL, Qt::RightButton);
     EXPECT_EQ(History().GetDoneCount(), done);
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, screen_readers_hear_which_rows_are_selected) {
+    m_tree.ExpandAll(true);
+    QAccessibleInterface* const tree = QAccessible::queryAccessibleInterface(&m_tree);
+    const auto told = [&] {
+        QStringList rows;
+        for (int row = 0; row < tree->tableInterface()->rowCount(); ++row)
+            if (const QAccessibleInterface* const cell = tree->tableInterface()->cellAt(row, 0);
+                cell->text(QAccessible::Description) == "Selected")
+                rows << cell->text(QAccessible::Name);
+        return rows.join(u' ').toStdString();
+    };
+    EXPECT_EQ(told(), "");
+    Click(Find("Shaft"));
+    Press(Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(told(), "Shaft Lid");
+    Selecting().Select(&Node("Part2"));
+    EXPECT_EQ(told(), "Part2");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, labels_stay_selected_when_parts_are_added) {
