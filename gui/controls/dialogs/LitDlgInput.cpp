@@ -44,7 +44,9 @@ void CLitDlgInput::OnInitDialog() {
     prompt->setWordWrap(true);
     auto* const column = new QVBoxLayout(this);
     column->addWidget(prompt);
-    column->addWidget(CreateEdit());
+    QWidget* const edit = CreateEdit();
+    edit->setAccessibleName(m_strPrompt);
+    column->addWidget(edit);
     if (!m_bMultiLine) column->addStretch();
     column->addWidget(CreateButtons());
     FindControl(*this, LIT_ID_OK)->setEnabled(!m_bReadOnly);

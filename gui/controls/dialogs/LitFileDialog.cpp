@@ -114,7 +114,9 @@ void CLitFileDialog::AddRecentFolders(QFileDialog& dialog) {
                      [&dialog](const QString& folder) { GoToFolder(dialog, folder); });
     QGridLayout& grid = GetDialogGrid(dialog);
     const int row = grid.rowCount();
-    grid.addWidget(new QLabel(platform::text(TEXT_RECENT_FOLDERS)), row, 0);
+    auto* const label = new QLabel(platform::text(TEXT_RECENT_FOLDERS));
+    label->setBuddy(list);
+    grid.addWidget(label, row, 0);
     grid.addWidget(list, row, 1);
 }
 

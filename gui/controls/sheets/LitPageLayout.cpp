@@ -108,8 +108,10 @@ void CLitPageLayout::Add(CLitPageField& field, const QStringList& texts, bool co
     const LitPageRow& row = field.GetRow();
     QWidget& control = *field.GetControl();
     const bool ownCaption = ShowsOwnCaption(row.m_kind);
-    QWidget* const label = ownCaption ? nullptr : CreateLabel(texts.value(LINE_LABEL), control);
+    QLabel* const label = ownCaption ? nullptr : CreateLabel(texts.value(LINE_LABEL), control);
     const QStringList ticks = texts.mid(LINE_FIRST_TICK);
+    // Screen readers call the control by it.
+    if (label) label->setBuddy(&control);
 
     if (row.m_bBeside && m_pLine) {
         if (label) m_pLine->addWidget(label);
@@ -137,6 +139,7 @@ void CLitPageLayout::Add(CLitPageField& field, const QStringList& texts, bool co
     if (row.m_nButtonId) {
         auto* const button = NewControl<QToolButton>(row.m_nButtonId);
         button->setText(QStringLiteral("..."));
+        button->setAccessibleName(texts.value(LINE_LABEL));
         QObject::connect(button, &QToolButton::clicked, [&field] { field.Browse(); });
         FollowControl(*button, control);
         m_pLine->addWidget(button);

@@ -149,6 +149,7 @@ QWidget* CLitTreePropSheetCtrl::CreateHeader() {
     m_pProfileCombo->m_onChoice = [this](int) { OnProfileChanged(); };
     auto* const label = new CLitStatic(platform::text(TEXT_PROFILE));
     FollowControl(*label, *m_pProfileCombo);
+    label->setBuddy(m_pProfileCombo);
     row->addWidget(label);
     row->addWidget(m_pProfileCombo);
     FillProfiles();

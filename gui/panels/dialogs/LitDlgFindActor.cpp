@@ -209,7 +209,9 @@ void CLitDlgFindActor::CreateCondition(QGridLayout& grid) {
     for (int row = 0; const auto& [label, list] : rows) {
         list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         list->setMinimumContentsLength(LEAST_SEARCH_CHARACTERS);
-        grid.addWidget(new QLabel(GetText(label)), row, FIND_LABELS);
+        auto* const caption = new QLabel(GetText(label));
+        caption->setBuddy(list);
+        grid.addWidget(caption, row, FIND_LABELS);
         grid.addWidget(list, row++, FIND_CONDITION);
     }
 }

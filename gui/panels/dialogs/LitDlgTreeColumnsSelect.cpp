@@ -36,6 +36,8 @@ enum ColumnsText {
     TEXT_COLUMNS_NOT_LOADED = 10518,
     TEXT_COLUMN_PROPERTIES = 11392,
     TEXT_COLUMN_META_PROPERTIES = 11393,
+    TEXT_ADD_COLUMN = 70047,
+    TEXT_REMOVE_COLUMN = 70048,
     TEXT_TREE_CONFIG = 77930
 };
 
@@ -141,6 +143,8 @@ QWidget* CLitDlgTreeColumnsSelect::CreateLists() {
         connect(source, &QListWidget::doubleClicked, this, move);
         QWidget* const button = CreateButton(adds ? ID_ADD : ID_REMOVE, move);
         button->setFixedWidth(MOVE_BUTTON_WIDTH);
+        button->setAccessibleName(platform::text(adds ? TEXT_ADD_COLUMN : TEXT_REMOVE_COLUMN));
+        source->setAccessibleName(GetText(adds ? ID_AVAILABLE_LABEL : ID_DISPLAYED_LABEL));
         moves->addWidget(button);
     }
     moves->addStretch();
@@ -154,7 +158,9 @@ QWidget* CLitDlgTreeColumnsSelect::CreateLists() {
     auto* const lists = new QWidget;
     auto* const grid = new QGridLayout(lists);
     grid->setContentsMargins(0, 0, 0, 0);
-    grid->addWidget(new QLabel(GetText(ID_AVAILABLE_LABEL)), 0, 0);
+    auto* const available = new QLabel(GetText(ID_AVAILABLE_LABEL));
+    available->setBuddy(m_pCategory);
+    grid->addWidget(available, 0, 0);
     grid->addWidget(m_pCategory, 1, 0);
     grid->addWidget(m_pAvailable, 2, 0);
     grid->addLayout(moves, 2, 1);

@@ -130,8 +130,9 @@ void CLitDlgLink::AddStrip(QFileDialog& dialog) {
     strip->addWidget(m_pTargets, 1);
     auto& grid = dynamic_cast<QGridLayout&>(*dialog.layout());
     const int row = grid.rowCount();
-    grid.addWidget(new QLabel(platform::text(platform::controlText(LINK_DIALOG, ID_LABEL))), row,
-                   0);
+    auto* const label = new QLabel(platform::text(platform::controlText(LINK_DIALOG, ID_LABEL)));
+    label->setBuddy(m_pKinds);
+    grid.addWidget(label, row, 0);
     grid.addLayout(strip, row, 1);
     grid.addWidget(m_pLink, row + 1, 1);
 }
