@@ -92,7 +92,15 @@ void CLitActor::OnAnchorDragEnd(CLitAnchor* anchor) {
 }
 
 void CLitActor::AbortAnchorDrag() {
-    if (m_extras) MoveAnchor(std::exchange(m_extras->m_draggedAnchor, nullptr).get());
+    const LitRef<CLitPropAnchor> former =
+        m_extras ? std::exchange(m_extras->m_draggedAnchor, nullptr) : nullptr;
+    const CLitAnchor* const anchor = former ? FindAnchor(former->GetValue().m_nId) : nullptr;
+    if (!anchor) return;
+    MoveAnchor(former.get());
+    // The handle may have been put back before, without the tube.
+    m_extras->m_attachedTo->ObserveOwners(*this);
+    FollowAnchor(*anchor);
+    RebuildTube();
 }
 
 void CLitActor::DrawAnchors(CLitDC* dc) {

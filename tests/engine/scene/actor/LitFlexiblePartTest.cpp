@@ -195,7 +195,8 @@ TEST_F(LitFlexiblePartTest, ADragOfAHandleIsOneStepAndSelectsThePipe) {
     CLitCommandManager* const history = m_core->GetCommandManager();
     ASSERT_TRUE(history && m_core->GetSelectionManager());
     SetType(LIT_GEOMETRY_PIPE);
-    const sglVec3f end = m_pipe->FindAnchor(33)->GetOrigin();
+    const LitRef<CLitAnchor> original = LitClone(*m_pipe->FindAnchor(33));
+    const sglVec3f end = original->GetOrigin();
     CLitAnchor3D dragged(*dynamic_cast<CLitAnchor3D*>(m_pipe->FindAnchor(33)));
     history->ClearHistory();
     EXPECT_TRUE(m_pipe->OnAnchorDragStart(&dragged));
@@ -203,6 +204,8 @@ TEST_F(LitFlexiblePartTest, ADragOfAHandleIsOneStepAndSelectsThePipe) {
         dragged.SetOrigin(end + sglVec3f{0, 0, float(z)});
         m_pipe->OnAnchorDrag(&dragged);
     }
+    // The mouse puts the handle back before it ends a drag.
+    *m_pipe->FindAnchor(33) = *original;
     m_pipe->OnAnchorDragEnd(&dragged);
     EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->Contains(m_pipe.get()));
     EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end + sglVec3f{0, 0, 5}, 1e-4));
@@ -217,8 +220,10 @@ TEST_F(LitFlexiblePartTest, ADragOfAHandleIsOneStepAndSelectsThePipe) {
 
     m_pipe->OnAnchorDragStart(m_pipe->FindAnchor(33));
     m_pipe->OnAnchorDrag(&dragged);
+    *m_pipe->FindAnchor(33) = *original;
     m_pipe->AbortAnchorDrag();
     EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end, 1e-4)) << "a drag given up";
+    EXPECT_NEAR(m_pipe->GetBound().max.z, 2, 1e-3);
 }
 
 } // namespace
