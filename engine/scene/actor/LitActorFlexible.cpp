@@ -87,6 +87,7 @@ void CLitActor::RebuildTube() {
         if (m_ownMaterials && !m_ownMaterials->m_entries.empty())
             m_ownMaterials->m_entries.front().m_pDrawable = tube.get();
         CollectDrawables();
+        RefreshTextures();
         if (outlined) AttachDrawables(true, m_nOutlineMode);
     }
     PlaceControlAnchors();

@@ -5,10 +5,12 @@
 #include "engine/geometry/math/LitBezier.h"
 #include "engine/geometry/math/LitCircleFit.h"
 #include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/math/LitPropFrameTex.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,6 +43,12 @@ protected:
         for (const LitRef<CLitObject>& edge : edges)
             bound.Merge(dynamic_cast<CLitCurve&>(*edge).GetBound());
         return bound;
+    }
+
+    /// Where the top of the first ring lies in the texture; -1 without coordinates.
+    float GetTopInTexture() const {
+        const auto& coords = m_pipe->GetDrawables().front()->getStateSet(0)->getTexCoords();
+        return coords.empty() ? -1 : coords[0].getTexCoord(8).x;
     }
 
     LitRef<PlainPart> m_pipe;
@@ -195,6 +203,10 @@ TEST_F(LitFlexiblePartTest, ADragOfAHandleIsOneStepAndSelectsThePipe) {
     CLitCommandManager* const history = m_core->GetCommandManager();
     ASSERT_TRUE(history && m_core->GetSelectionManager());
     SetType(LIT_GEOMETRY_PIPE);
+    const auto projection = LitMake<CLitProp<CLitFrameTex>>(u"Texture.Frame.Gen");
+    projection->SetValue({CLitFrame({0, 0, 0}, {0, 0, 1}, {0, 1, 0}), LIT_PROJECTION_PLANAR});
+    m_pipe->SetTextureFrameGen(projection.get());
+    EXPECT_NEAR(GetTopInTexture(), 1, 1e-3);
     const LitRef<CLitAnchor> original = LitClone(*m_pipe->FindAnchor(33));
     const sglVec3f end = original->GetOrigin();
     CLitAnchor3D dragged(*dynamic_cast<CLitAnchor3D*>(m_pipe->FindAnchor(33)));
@@ -209,6 +221,7 @@ TEST_F(LitFlexiblePartTest, ADragOfAHandleIsOneStepAndSelectsThePipe) {
     m_pipe->OnAnchorDragEnd(&dragged);
     EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->Contains(m_pipe.get()));
     EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end + sglVec3f{0, 0, 5}, 1e-4));
+    EXPECT_NEAR(GetTopInTexture(), 4.0 / 7, 0.01);
     EXPECT_EQ(std::ranges::count_if(history->GetHistory(),
                                     [](const auto& command) { return !command->IsChained(); }),
               2);
@@ -217,6 +230,7 @@ TEST_F(LitFlexiblePartTest, ADragOfAHandleIsOneStepAndSelectsThePipe) {
     EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->IsEmpty());
     history->Undo();
     EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end, 1e-4));
+    EXPECT_NEAR(GetTopInTexture(), 1, 1e-3);
 
     m_pipe->OnAnchorDragStart(m_pipe->FindAnchor(33));
     m_pipe->OnAnchorDrag(&dragged);
