@@ -110,8 +110,10 @@ private:
     void DrawStrips() const {
         if (IsCaptured()) return;
         if (m_line.m_nGLPattern != 0xFFFF) {
+            constexpr std::int32_t LARGEST = 256;
+            const std::int32_t factor = std::clamp(m_line.m_nGLPatternFactor, 1, LARGEST);
             glEnable(GL_LINE_STIPPLE);
-            glLineStipple(m_line.m_nGLPatternFactor, m_line.m_nGLPattern);
+            glLineStipple(qRound(ScreenToDrawnPixels(float(factor))), m_line.m_nGLPattern);
         }
         for (const std::vector<sglVec3f>& strip : m_strips)
             DrawPoints(m_line.IsClosed() ? GL_LINE_LOOP : GL_LINE_STRIP, strip);

@@ -9,6 +9,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "platform/Input.h"
 #include "sgl/state/sglDepthMask.h"
+#include "sgl/state/sglLineStipple.h"
 #include "tests/engine/passes/PassesFixture.h"
 #include "tests/engine/scene/SlowMesh.h"
 #include "tests/engine/viewport/EnlargedFrame.h"
@@ -250,6 +251,29 @@ TEST_F(LitViewportImagesTest, LinesOfASmallImageAreAsWideAcrossAsUpright) {
     }
     EXPECT_NEAR(4, upright, 1);
     EXPECT_NEAR(4, across, 1);
+}
+
+TEST_F(LitViewportImagesTest, DashesAreLongerInALargerImage) {
+    const auto line = sglMake<sglLineStripSet>();
+    line->setNumPrimitives(1);
+    line->setStripLengths(MakeArray<std::uint32_t>({2}));
+    line->setVertices(MakeArray<sglVec3f>({{-1.5f, 0, 0}, {1.5f, 0, 0}}));
+    PaintLines(*line, {255, 0, 0});
+    line->setStatelets(
+        0, {LightingStatelet(false), LineWidthStatelet(3), sglMake<sglLineStipple>(0x00FF)});
+    AddMesh(line);
+    Redraw();
+    const auto countDashes = [&](int scale) {
+        const QImage image = Capture(scale * WIDTH);
+        int count = 0;
+        for (int x = 1; x < image.width(); ++x)
+            count += qRed(image.pixel(x, image.height() / 2)) > 128 &&
+                     qRed(image.pixel(x - 1, image.height() / 2)) <= 128;
+        return count;
+    };
+    const int count = countDashes(1);
+    EXPECT_GT(count, 5);
+    EXPECT_NEAR(countDashes(4), count, 4) << "tiles may divide some";
 }
 
 TEST_F(LitViewportImagesTest, ThereIsMoreOfTheSceneBeyondTheWindow) {

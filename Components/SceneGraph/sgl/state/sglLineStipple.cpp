@@ -1,6 +1,9 @@
 #include "sgl/state/sglLineStipple.h"
 
+#include "sgl/state/sglLineWidth.h"
+
 #include <algorithm>
+#include <cmath>
 
 #include <GL/gl.h>
 
@@ -20,7 +23,8 @@ void sglLineStipple::apply(sglStateCache&) const {
         glDisable(GL_LINE_STIPPLE);
         return;
     }
-    glLineStipple(m_factor, m_pattern);
+    // The driver makes it 1 to 256.
+    glLineStipple(GLint(std::lround(float(m_factor) * sgl::s_pixel_scale)), m_pattern);
     glEnable(GL_LINE_STIPPLE);
 }
 

@@ -21,8 +21,8 @@ private:
 
 namespace sgl {
 
-/// Device pixels for one pixel of the widths of lines and the sizes of points: more than one on
-/// fine screens and in enlarged pictures. Set it before a view is drawn.
+/// Device pixels for one pixel of lines, their dashes, and points: more than one on fine screens
+/// and in enlarged pictures. Set it before a view is drawn.
 extern float s_pixel_scale;
 
 } // namespace sgl
