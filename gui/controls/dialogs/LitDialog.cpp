@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QToolButton>
 
 #include <utility>
 
@@ -114,6 +115,9 @@ void CLitDialog::keyPressEvent(QKeyEvent* event) {
     if (!isWindow()) return event->ignore();
     // Return is for the button that has the keyboard, also for one that never is the default.
     const bool confirms = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    auto* const button = confirms ? qobject_cast<QPushButton*>(focusWidget()) : nullptr;
-    button ? button->click() : QDialog::keyPressEvent(event);
+    QWidget* const focus = focusWidget();
+    if (confirms && (qobject_cast<QPushButton*>(focus) || qobject_cast<QToolButton*>(focus)))
+        static_cast<QAbstractButton*>(focus)->click();
+    else
+        QDialog::keyPressEvent(event);
 }

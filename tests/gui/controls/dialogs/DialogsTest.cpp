@@ -17,6 +17,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QTimer>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include <gtest/gtest.h>
@@ -91,12 +92,16 @@ TEST(LitDialogTest, return_presses_the_button_that_has_the_keyboard) {
     ASSERT_TRUE(showActive(dialog));
     QPushButton own(&dialog);
     own.setAutoDefault(false);
-    bool isPressed = false;
-    QObject::connect(&own, &QPushButton::clicked, [&] { isPressed = true; });
-    own.show();
-    own.setFocus();
-    pressKeys("Return");
-    EXPECT_TRUE(isPressed && dialog.isVisible());
+    QToolButton browse(&dialog);
+    for (QAbstractButton* const button :
+         {static_cast<QAbstractButton*>(&own), static_cast<QAbstractButton*>(&browse)}) {
+        bool isPressed = false;
+        QObject::connect(button, &QAbstractButton::clicked, [&] { isPressed = true; });
+        button->show();
+        button->setFocus();
+        pressKeys("Return");
+        EXPECT_TRUE(isPressed && dialog.isVisible()) << button->metaObject()->className();
+    }
 }
 
 TEST(LitDlgInputTest, lines_keep_their_non_breaking_spaces_also_when_they_are_copied) {
