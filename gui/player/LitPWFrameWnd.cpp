@@ -96,7 +96,7 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
 CLitPWFrameWnd::~CLitPWFrameWnd() {
     CLitGUISettings::Instance().Save();
     if (m_core) Send(&CLitIObsUIEvent::OnVornicSwitch, false, m_core.get());
-    delete m_pView;
+    delete std::exchange(m_pView, nullptr);
     if (m_core) {
         AttachPanes(*m_core, false);
         m_core->SetUIManager(nullptr);
@@ -122,6 +122,12 @@ void CLitPWFrameWnd::Create() {
     CreateToolBars();
     CreatePanes();
     CreatePropertyBar();
+    for (QDockWidget* const pane : findChildren<QDockWidget*>())
+        connect(pane, &QDockWidget::visibilityChanged, this, [this, pane] {
+            // The toolkit would give the keyboard to the next pane.
+            if (pane->isHidden() && pane->isAncestorOf(QApplication::focusWidget()) && m_pView)
+                m_pView->TakeFocus();
+        });
     ResetBarFlags();
     AddBarCommands();
     AddViewListCommands();

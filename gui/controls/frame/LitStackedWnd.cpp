@@ -4,11 +4,22 @@
 #include "gui/controls/frame/LitSmartUpdateUI.h"
 #include "gui/controls/frame/LitWindowState.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QVBoxLayout>
 
 #include <algorithm>
 #include <cassert>
+
+/// The page itself, or the first control of one that takes no keys.
+static QWidget& FindFirstControl(QWidget& page) {
+    if (page.focusProxy() || page.focusPolicy() != Qt::NoFocus) return page;
+    QWidget* control = page.nextInFocusChain();
+    while (control != &page && !(control->focusPolicy() & Qt::TabFocus && control->isEnabled() &&
+                                 control->isVisible() && page.isAncestorOf(control)))
+        control = control->nextInFocusChain();
+    return *control;
+}
 
 CLitStackedWnd::CLitStackedWnd(QWidget* parent) : QWidget(parent) {
     (new QVBoxLayout(this))->setContentsMargins({});
@@ -52,6 +63,8 @@ bool CLitStackedWnd::ShowPane(int index) {
 
     if (QWidget* const former = GetPane(m_nCurrent)) {
         if (!OnPaneActivate(false, m_nCurrent)) return false;
+        // The toolkit would give the keyboard to the next pane or button.
+        if (former->isAncestorOf(QApplication::focusWidget())) setFocus();
         former->hide();
         if (auto* const left = dynamic_cast<CLitPageHandler*>(former)) left->Deactivate();
     }
@@ -62,6 +75,7 @@ bool CLitStackedWnd::ShowPane(int index) {
     if (handler) handler->Activate();
     page->show();
     if (m_onPageChanged) m_onPageChanged(index);
+    if (hasFocus()) FindFirstControl(*page).setFocus(Qt::ShortcutFocusReason);
     return true;
 }
 

@@ -225,6 +225,20 @@ TEST_F(SheetTest, keys_turn_the_pages_and_the_last_one_is_remembered) {
     EXPECT_EQ(pages.GetCurrentIndex(), pages.GetCount() - 1);
 }
 
+TEST_F(SheetTest, whoever_turns_a_page_from_one_of_its_controls_goes_on_in_the_next) {
+    CLitDlgVornicProperties sheet(LitPageContext::Document, m_core.get());
+    ASSERT_TRUE(showActive(sheet));
+    const auto isInPage = [&] {
+        return sheet.GetPageCtrl().GetPages().GetActivePage()->isAncestorOf(
+            QApplication::focusWidget());
+    };
+    pressKeys("Tab");
+    ASSERT_TRUE(isInPage());
+    pressKeys("ctrl+Tab");
+    EXPECT_EQ(GetActiveTitle(sheet), "Signature");
+    EXPECT_TRUE(isInPage());
+}
+
 TEST_F(SheetTest, the_wheel_changes_only_the_control_that_was_chosen) {
     const SamplePreferences sheet;
     QComboBox& presets = sheet.GetPresets();

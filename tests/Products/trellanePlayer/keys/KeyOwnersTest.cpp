@@ -1148,6 +1148,25 @@ TEST_F(KeyOwnersTest, f6_goes_round_the_panes) {
     }
 }
 
+TEST_F(KeyOwnersTest, who_changes_the_pane_by_its_command_types_in_the_one_that_is_seen) {
+    Rest();
+    GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+    GetFrame().GetView()->TakeFocus();
+    Do({"key F6"});
+    const std::pair<int, const QWidget*> steps[] = {
+        {COMMAND_ASSEMBLY_TREE, &FindPane<CLitAssemblyTreeCtrl>()},
+        {COMMAND_ASSEMBLY_TREE, &FindPane<CLitViewListCtrl>()},
+        {COMMAND_VIEWS_PANE, nullptr}};
+    for (const auto& [command, list] : steps) {
+        Run(command);
+        if (list)
+            EXPECT_EQ(QApplication::focusWidget(), list) << command;
+        else
+            EXPECT_TRUE(waitFor(
+                [this] { return QGuiApplication::focusWindow() == GetViewport().GetWindow(); }));
+    }
+}
+
 TEST_F(KeyOwnersTest, ctrl_is_up_after_a_save) {
     Rest();
     SelectLabel();
