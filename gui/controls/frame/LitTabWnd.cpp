@@ -1,5 +1,7 @@
 #include "gui/controls/frame/LitTabWnd.h"
 
+#include "platform/Input.h"
+
 #include <QSignalBlocker>
 #include <QVBoxLayout>
 
@@ -32,6 +34,14 @@ int CLitTabCtrl::AddTab(const QString& label, int id) {
     setTabData(index, id);
     setTabToolTip(index, label);
     return index;
+}
+
+bool CLitTabCtrl::event(QEvent* event) {
+    if (platform::isReachedByKeys(*event)) m_keys.Begin();
+    if (event->type() == QEvent::ShortcutOverride && m_keys.ComeFirst() &&
+        LitListKeys::IsListKey(static_cast<QKeyEvent&>(*event)))
+        event->accept();
+    return QTabBar::event(event);
 }
 
 CLitTabWnd::CLitTabWnd(QWidget* parent)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gui/controls/frame/LitStackedWnd.h"
+#include "gui/controls/lists/LitListKeys.h"
 
 #include <QTabBar>
 
@@ -16,6 +17,12 @@ public:
     /// @}
     /// Returns the index of the new tab.
     int AddTab(const QString& label, int id);
+
+protected:
+    bool event(QEvent* event) override;
+
+private:
+    LitListKeys m_keys;
 };
 
 /// Pages with a tab each, known by ids. A page whose tab is hidden is kept.

@@ -14,7 +14,8 @@ public:
     void Begin() { m_pointer = QCursor::pos(); }
     void End() { m_pointer.reset(); }
     bool AreUsed() const { return m_pointer.has_value(); }
-    /// Until the pointer moves, characters are for the list even if it lies over the model.
+    /// Until the pointer moves, the keys of IsListKey() are for the list even if it lies over the
+    /// model.
     bool ComeFirst() const { return m_pointer == QCursor::pos(); }
 
     /// Characters that follow each other at once look for a name. A blank belongs to it; one that
@@ -31,8 +32,9 @@ public:
     }
     /// @}
 
-    static bool IsCharacter(const QKeyEvent& key) {
-        return key.key() < Qt::Key_Escape &&
+    /// A character, or Tab, which leaves the list.
+    static bool IsListKey(const QKeyEvent& key) {
+        return key.key() <= Qt::Key_Backtab && key.key() != Qt::Key_Escape &&
                !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
     }
 

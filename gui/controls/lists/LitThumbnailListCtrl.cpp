@@ -193,7 +193,7 @@ bool CLitThumbnailListCtrl::event(QEvent* event) {
         const bool isDue = currentItem() && (m_keys.AreUsed() || !m_bChoosesByClick);
         // Who means a view or a marker doesn't want to lose the selected part.
         const bool isMeant =
-            m_keys.ComeFirst() && (LitListKeys::IsCharacter(key) || key.key() == Qt::Key_Delete ||
+            m_keys.ComeFirst() && (LitListKeys::IsListKey(key) || key.key() == Qt::Key_Delete ||
                                    key.matches(QKeySequence::Cut));
         if (IsDragging() || key.matches(QKeySequence::SelectAll) || isMeant ||
             (isDue && IsChoosing(key))) {

@@ -139,9 +139,9 @@ bool CTreeCtrlEx::event(QEvent* event) {
     if (platform::isReachedByKeys(*event)) m_keys.Begin();
     if (event->type() == QEvent::ShortcutOverride) {
         const auto& key = static_cast<QKeyEvent&>(*event);
-        const bool isSearching = m_keys.ComeFirst() && LitListKeys::IsCharacter(key);
+        const bool isMeant = m_keys.ComeFirst() && LitListKeys::IsListKey(key);
         // During a drag no shortcut takes the key that cancels it.
-        if (IsDragging() || isSearching) event->accept();
+        if (IsDragging() || isMeant) event->accept();
     }
     return QTreeView::event(event);
 }

@@ -10,6 +10,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "gui/controls/frame/LitTabWnd.h"
 #include "gui/controls/frame/LitToolButton.h"
 #include "gui/panels/dialogs/LitDlgFindActor.h"
 #include "gui/panels/LitMarkerListCtrl.h"
@@ -1164,6 +1165,22 @@ TEST_F(KeyOwnersTest, who_changes_the_pane_by_its_command_types_in_the_one_that_
         else
             EXPECT_TRUE(waitFor(
                 [this] { return QGuiApplication::focusWindow() == GetViewport().GetWindow(); }));
+    }
+}
+
+TEST_F(KeyOwnersTest, tab_leaves_a_pane_that_was_reached_by_keys_wherever_the_pointer_rests) {
+    for (const auto tab : {CLitPWFrameWnd::LIT_TAB_VIEWS, CLitPWFrameWnd::LIT_TAB_ASSEMBLY}) {
+        Rest();
+        GetFrame().ShowTab(tab, true);
+        GetFrame().GetView()->TakeFocus();
+        Do({"key F6"});
+        const QWidget* const list = QApplication::focusWidget();
+        EXPECT_EQ(Press("shift+Tab"), "") << tab;
+        EXPECT_TRUE(dynamic_cast<CLitTabCtrl*>(QApplication::focusWidget())) << tab;
+        EXPECT_EQ(Press("Tab"), "") << tab;
+        EXPECT_EQ(QApplication::focusWidget(), list) << tab;
+        Do({At(0.4, 0.5)});
+        EXPECT_EQ(Press("Tab"), "ghosts") << tab;
     }
 }
 
