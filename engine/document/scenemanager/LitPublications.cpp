@@ -15,6 +15,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/tree/LitTextReference.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFList.h"
@@ -76,6 +77,11 @@ public:
             for (const QString scheme : {"view://", "config://"})
                 if (value.startsWith(scheme))
                     element.setAttribute("Value", scheme + Translate(value.sliced(scheme.size())));
+        if (value.contains(LitTextReference::START)) {
+            const auto findNone = [](const QString&) { return nullptr; };
+            const auto translate = [this](const QString& target) { return Translate(target); };
+            element.setAttribute("Value", LitMoveTextReferences(value, findNone, translate));
+        }
         if (element.rawName() == "Ghostly" || element.rawName() == "Living" ||
             element.rawName() == "Invisible" || element.rawName() == "HiddenParts") {
             QStringList idents = element.text().split(u'#');

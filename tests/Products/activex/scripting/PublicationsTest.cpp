@@ -348,6 +348,29 @@ TEST_F(MovedPublications, lead_to_the_view_that_comes_with_them_and_measure_ther
     EXPECT_NE(GetCore().GetSceneManager()->GetActiveCSObject(), axes.get());
 }
 
+TEST_F(MovedPublications, quote_what_comes_with_them) {
+    const LitRef<CLitText> size = AddNote("G1"), label = AddNote("G2");
+    size->SetString("10 mm");
+    label->SetString("Gap\n$(" + size->GetIdent() + "#Text.String)");
+    for (const LitRef<CLitText>& note : {size, label})
+        note->CaptureNeutralSet();
+    ASSERT_TRUE(Call("ExportAllPubs", m_user.path("notes.xml"), 0).toBool());
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("notes.xml")).toBool());
+
+    LitActorList found;
+    GetCore().GetSceneManager()->GetSpecialActors(found);
+    QString quoted, text;
+    for (const CLitActor* const actor : found) {
+        const auto* const note = dynamic_cast<const CLitText*>(actor);
+        if (!note || note == size.get() || note == label.get()) continue;
+        if (note->GetTextString() == size->GetTextString())
+            quoted = note->GetIdent();
+        else
+            text = note->GetTextString();
+    }
+    EXPECT_EQ(text, "Gap\n$(" + quoted + "#Text.String)");
+}
+
 TEST_F(ScriptedPublications, resources_are_copied_into_a_folder) {
     const QString picture = m_user.path("floor.png"), copy = m_user.path("out/floor.png");
     QImage image(2, 2, QImage::Format_RGB32);
