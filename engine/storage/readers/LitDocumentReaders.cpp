@@ -1,3 +1,5 @@
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -5,6 +7,7 @@
 #include "engine/factories/LitActorFactory.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -22,6 +25,7 @@
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/views/LitView.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
@@ -75,7 +79,19 @@ void NameOwnViews(const LitCreatedObjects& created, const CLitLoadContext& conte
             addLinks(view->GetDisplayName(), view->GetName());
     static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link"),
                               s_nView = CLitPropIDServer::Instance().GetID(u"ViewGuid");
+    const auto leadToOwn = [&links](CLitProperty* property) {
+        auto* const link = dynamic_cast<CLitProp<CLitLink>*>(property);
+        const auto own = link ? links.find(link->GetValue().m_strValue) : links.end();
+        if (own == links.end()) return false;
+        CLitLink value = link->GetValue();
+        value.m_strValue = own->second;
+        link->SetValue(value);
+        return true;
+    };
     for (const LitRef<CLitObject>& object : created) {
+        if (auto* const view = dynamic_cast<CLitView*>(object.get()))
+            for (const auto& [recorded, values] : view->GetPropertyMap().GetObjectSets())
+                if (values) leadToOwn(values->FindProperty(s_nLink));
         auto* const owner = dynamic_cast<CLitModifiable*>(object.get());
         if (!owner) continue;
         auto* const view = dynamic_cast<CLitPropString*>(owner->GetNeutralProperty(s_nView));
@@ -84,13 +100,10 @@ void NameOwnViews(const LitCreatedObjects& created, const CLitLoadContext& conte
             view->SetValue(name->second);
             owner->ResetToNeutral(s_nView);
         }
-        auto* const link = dynamic_cast<CLitProp<CLitLink>*>(owner->GetNeutralProperty(s_nLink));
-        const auto own = link ? links.find(link->GetValue().m_strValue) : links.end();
-        if (own == links.end()) continue;
-        CLitLink value = link->GetValue();
-        value.m_strValue = own->second;
-        link->SetValue(value);
-        owner->ResetToNeutral(s_nLink);
+        if (const CLitTrack* const track = owner->GetTrack(s_nLink); track && track->GetKeyMap())
+            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                leadToOwn(key->GetValue());
+        if (leadToOwn(owner->GetNeutralProperty(s_nLink))) owner->ResetToNeutral(s_nLink);
     }
 }
 

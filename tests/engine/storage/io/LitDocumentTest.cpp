@@ -537,6 +537,38 @@ TEST_F(LitDocumentTest, a_variant_that_is_merged_brings_its_views) {
     }
 }
 
+TEST_F(LitDocumentTest, links_of_a_merged_variant_lead_to_its_views_at_all_times_and_in_all_views) {
+    const LitRef<CLitVornic> made = MakeParts();
+    CLitActor& rod = *Part(*made, "rod");
+    const std::int32_t id = IdOf(u"Link");
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(CLitLink("view://v"));
+    const auto track = LitMake<CLitTrack>(rod.FindModifier(id, true));
+    track->SetKeyMap(LitMake<CLitKeyMap>());
+    track->GetKeyMap()->AddKeyValue(0, link);
+    made->GetKeyframer()->AddTracks({track});
+    const auto front = LitMake<CLitView>(made.get(), CLitView::LIT_VIEW);
+    front->SetName("v");
+    front->GetPropertyMap().SetProperty(&rod, LitClone(*link));
+    made->GetViewportManager()->GetViews().AddUnique(front);
+    Save(*made, "a.vrk");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    core->GetIOManager()->OpenModel(At("a.vrk"));
+    core->GetSceneManager()->UpdateScene();
+
+    int count = 0;
+    for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+        for (const auto& [part, values] : view->GetPropertyMap().GetObjectSets()) {
+            ++count;
+            const auto& keys = part->GetTrack(id)->GetKeyMap()->GetKeys();
+            for (CLitProperty* const value :
+                 {values->FindProperty(id), keys.begin()->second->GetValue()})
+                EXPECT_EQ(dynamic_cast<CLitProp<CLitLink>&>(*value).GetValue().m_strValue,
+                          "view://" + view->GetName());
+        }
+    EXPECT_EQ(count, 2);
+}
+
 TEST_F(LitDocumentTest, a_document_without_its_geometry_says_so) {
     Save(*MakeParts(), "a.vrkXml");
     QFile::remove(At("a.vrkGeom"));
