@@ -433,10 +433,12 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
                : ResolveViewReference(QStringLiteral("ref:") + reference, list);
 }
 
-// What stands behind "view://" or "config://"; a null text for other links.
+// What stands behind "view://" or "config://", however these are spelled; a null text for other
+// links.
 static QString GetLinkedView(const CLitLink& link) {
     for (const QStringView scheme : {u"view://", u"config://"})
-        if (link.m_strValue.startsWith(scheme)) return link.m_strValue.mid(scheme.size());
+        if (link.m_strValue.startsWith(scheme, Qt::CaseInsensitive))
+            return link.m_strValue.mid(scheme.size());
     return {};
 }
 

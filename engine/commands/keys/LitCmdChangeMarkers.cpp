@@ -32,7 +32,10 @@ CLitCmdChangeMarkers::Redirect(const CLitVornic& core, const QString& from,
         CLitLink target = link->GetValue();
         for (const QString& scheme : {QStringLiteral("marker://"), QStringLiteral("play://"),
                                       QStringLiteral("playmarkersequence://")}) {
-            if (target.m_strValue != scheme + from) continue;
+            // Whoever types a link may begin with a capital.
+            if (!target.m_strValue.startsWith(scheme, Qt::CaseInsensitive) ||
+                target.m_strValue.sliced(scheme.size()) != from)
+                continue;
             // Playback without a marker begins at the present time.
             if (from.isEmpty() && scheme != u"marker://") continue;
             changed.insert(place);

@@ -180,7 +180,7 @@ TEST_F(LitLinkManagerTest, SaysWhatLeadsNowhere) {
 TEST_F(LitLinkManagerTest, APartsLinkFindsItsViewUnderAnyName) {
     const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
     const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
-    link->SetValue(CLitLink(QStringLiteral("view://Second")));
+    link->SetValue(CLitLink(QStringLiteral("View://Second")));
     part->SetLinkProperty(link.get());
     m_views[1]->SetDisplayName(QStringLiteral("Last"));
     EXPECT_TRUE(part->FollowLink());
@@ -231,7 +231,7 @@ TEST_F(LitLinkManagerTest, HotSpotsFindTheirViewUnderAnyName) {
 TEST_F(LitLinkManagerTest, LinksGoWithTheirMarkersAlsoWhenTheseSwapNames) {
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
     const auto part = MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()}));
-    part->SetLink(CLitLink(QStringLiteral("marker://M10")));
+    part->SetLink(CLitLink(QStringLiteral("Marker://M10")));
     part->CaptureNeutralSet();
     const std::pair<int, const char*> names[] = {{10, "x"}, {20, "M10"}, {10, "M20"}};
     for (const auto& [time, name] : names) {
