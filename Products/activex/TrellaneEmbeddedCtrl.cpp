@@ -14,6 +14,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitLinkManager.h"
 #include "Fennix/services/LitDialogHelper.h"
 #include "Fennix/services/LitErrorManager.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -317,6 +318,7 @@ void CtrellaneEmbeddedCtrl::TakePicture() {
     CLitViewport* const viewport = m_frame && !m_frame->IsOpening() ? GetShownViewport() : nullptr;
     if (!viewport || (GetWindow() && !viewport->WasPainted())) return;
     const LitPicturePause typing(*m_frame->GetVornic());
+    m_frame->GetVornic()->GetLinkManager()->TakeBackTexts();
     if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
     m_bPictureDue = false;
 }

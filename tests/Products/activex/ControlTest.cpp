@@ -8,6 +8,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -17,6 +18,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
+#include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
@@ -1189,6 +1191,19 @@ TEST_F(ControlTest, WithoutAWindowTheControlIsDrawn) {
     EXPECT_NE(otherPicture, picture);
     Put("FileName", "");
     EXPECT_NE(draw(), otherPicture);
+}
+
+TEST_F(ControlTest, ItsPictureLeavesOutWhatThePointerShows) {
+    Open();
+    EXPECT_TRUE(waitFor([&] { return m_frame->GetView()->GetViewport()->WasPainted(); }));
+    const CLitVornic& core = *m_control->GetVornic();
+    auto* const text = dynamic_cast<CLitText*>(core.GetObjGlobalServer()->FindModifiable("Text3"));
+    ASSERT_TRUE(text);
+    text->SetAutoShow(true);
+    core.GetLinkManager()->OnToolTip(nullptr, FindPart("Ring gear z54"));
+    ASSERT_TRUE(text->IsVisible());
+    m_control->deactivate();
+    EXPECT_FALSE(text->IsVisible());
 }
 
 TEST_F(ControlTest, AnAgreementIsShownWithItsDocument) {
