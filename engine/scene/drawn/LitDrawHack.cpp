@@ -1,7 +1,9 @@
 #include "engine/scene/drawn/LitDrawHack.h"
 
+#include "engine/document/core/LitVornic.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -11,6 +13,14 @@
 
 namespace {
 
+/// For good, or while the pointer reaches through it.
+bool IsGhost(const CLitActor& actor) {
+    const CLitVornic* const core = actor.GetVornic();
+    const CLitKSelectionManager* const selections = core ? core->GetSelectionManager() : nullptr;
+    return actor.GetVisibilityMode() == LIT_MODE_GHOSTED ||
+           (selections && selections->IsGhosted(&actor));
+}
+
 /// Of 255, when the drawable belongs to a ghost of the model. These have colours of their own,
 /// which stay as they are: documents keep them. Annotations that are ghosts draw themselves as
 /// such.
@@ -19,8 +29,7 @@ std::uint8_t GetGhostOpacity(const sglDrawable& drawable) {
                                      ? CLitObjGlobalServer::FindObjectOfNode(drawable.getParent(0))
                                      : nullptr;
     const CLitActor* const actor = owner ? owner->AsActor() : nullptr;
-    if (!actor || actor->GetVisibilityMode() != LIT_MODE_GHOSTED || actor->IsSpecialActor())
-        return 255;
+    if (!actor || actor->IsSpecialActor() || !IsGhost(*actor)) return 255;
     const CLitDC& dc = CLitDC::GetCurrent();
     const CLitViewport* const viewport = dc.GetViewport();
     const bool isShown = viewport && viewport->GetManager() && dc.m_nPass == LIT_PASS_ORDINARY;

@@ -460,6 +460,9 @@ TEST_F(LitShapesTest, AGhostlyPointIsFaintAndKeepsItsOpacity) {
         const auto opacity = point->GetPropertyById(IdOf(u"Actor.Alpha"));
         EXPECT_EQ(dynamic_cast<const CLitPropUChar&>(*opacity).GetValue(), 255);
     }
+    // The pointer reaches through it.
+    m_core->GetSelectionManager()->AddGhost(point.get(), true);
+    EXPECT_TRUE(FindRed(Photograph()).isEmpty());
 }
 
 TEST_F(LitShapesTest, APointHasItsOwnLookInAColoredAssembly) {
