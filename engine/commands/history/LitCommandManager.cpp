@@ -447,8 +447,7 @@ void CLitCommandManager::SetSaved() {
             m_history[place]->SetSavedByUser();
         m_userEdits.m_nDropped = m_edits.m_nDropped;
     }
-    for (Edits* const edits : {&m_edits, &m_userEdits})
-        edits->m_nSaved = GetEditNumber(*edits);
+    SetOpened();
     if (!IsExecuting()) return;
     // A script saves when it hears of a change. An edit of the user isn't complete then.
     const auto begin = m_history.begin();
@@ -460,8 +459,8 @@ void CLitCommandManager::SetSaved() {
 }
 
 void CLitCommandManager::SetOpened() {
-    // What they have added isn't in the file.
-    m_edits.m_nSaved = m_userEdits.m_nSaved = GetEditNumber(m_userEdits);
+    for (Edits* const edits : {&m_edits, &m_userEdits})
+        edits->m_nSaved = GetEditNumber(*edits);
 }
 
 void CLitCommandManager::SetModified() { SetModified(platform::Unattended::isScriptAtWork()); }

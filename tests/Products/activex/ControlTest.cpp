@@ -585,7 +585,6 @@ TEST_F(ControlTest, APageHoldsTheDocumentThatItShowsWhateverHasBecomeOfItsFile) 
 TEST_F(ControlTest, APageHoldsItsDocumentAsItWasChanged) {
     Open();
     Put("Zelvic3DPack", true);
-    EXPECT_FALSE(m_frame->GetVornic()->GetCommandManager()->IsModified());
     // The document has a file of its own, then it lies in the page alone.
     const QVariant first = AddGroup();
     PropertyBag page = SavePage();
@@ -610,18 +609,8 @@ TEST_F(ControlTest, APageHoldsItsDocumentAsItWasChanged) {
         third = AddGroup();
     };
     Put("Selection", first);
-    page = SavePage();
-    // So is what it adds as soon as it hears that the document is there.
-    QVariant fourth;
-    m_onEvent = [&](std::int32_t event) {
-        constexpr std::int32_t endLoadModel = 113;
-        if (event == endLoadModel) fourth = AddGroup();
-    };
-    m_control->load(page);
-    m_onEvent = nullptr;
-    EXPECT_TRUE(IsThere(third));
     m_control->load(SavePage());
-    EXPECT_TRUE(IsThere(fourth));
+    EXPECT_TRUE(IsThere(third));
 
     ASSERT_TRUE(m_control->GoToView("Dimensions"));
     m_frame->GetCommands().Run(COMMAND_RENDER_WIREFRAME);

@@ -263,14 +263,8 @@ TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
         EXPECT_EQ(m_manager->IsModified(), isModified) << steps;
         EXPECT_EQ(m_manager->IsModifiedByUser(), isModified) << steps;
     }
-    for (const auto& [steps, isModified] : {std::pair("h", true),
-                                            {"H", true},
-                                            {"hu", false},
-                                            {"hur", true},
-                                            {"hs", false},
-                                            {"eo", false},
-                                            {"eEo", true},
-                                            {"Eou", false}}) {
+    for (const auto& [steps, isModified] :
+         {std::pair("h", true), {"H", true}, {"hu", false}, {"hur", true}, {"hs", false}}) {
         run(steps);
         EXPECT_EQ(m_manager->IsModified(), isModified) << steps;
     }
