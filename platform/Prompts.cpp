@@ -5,6 +5,7 @@
 #include "platform/PlainPointer.h"
 #include "platform/PrintPrompts.h"
 #include "platform/Profile.h"
+#include "platform/TellLater.h"
 #include "platform/Texts.h"
 #include "platform/TypedLine.h"
 #include "platform/WindowHold.h"
@@ -50,6 +51,7 @@ constexpr int kPasswordWidth = 360;
 PromptResponder* g_responder = nullptr;
 Unattended* g_unattended = nullptr;
 AskOnce* g_askOnce = nullptr;
+TellLater* g_tellLater = nullptr;
 
 QSet<QString>& chosenFiles() {
     static QSet<QString> files;
@@ -545,7 +547,24 @@ std::optional<Login> askForLogin(const QString& text) {
 }
 
 void tell(const QString& text, PromptIcon icon) {
-    ask({.text = text, .buttons = PromptButtons::Ok, .icon = icon});
+    const Prompt message{.text = text, .buttons = PromptButtons::Ok, .icon = icon};
+    const bool waits = onWindowThread([&message] {
+        if (g_tellLater) g_tellLater->m_messages.push_back(message);
+        return g_tellLater != nullptr;
+    });
+    if (!waits) ask(message);
+}
+
+TellLater::TellLater() : m_isOutermost(!g_tellLater) {
+    if (m_isOutermost) g_tellLater = this;
+}
+
+TellLater::~TellLater() {
+    if (!m_isOutermost) return;
+    g_tellLater = nullptr;
+    const AskOnce each;
+    for (const Prompt& message : m_messages)
+        ask(message);
 }
 
 QWidget* tellBeside(QWidget& owner, const QString& text) {

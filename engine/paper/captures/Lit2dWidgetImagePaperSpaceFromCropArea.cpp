@@ -23,6 +23,7 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropLink.h"
+#include "platform/TellLater.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -156,6 +157,7 @@ static void AppendWayOn(CLitCmdComposite& step, CLitVornic& core, ViewPicture& a
 }
 
 ViewPicture* CreateViewImagePanel(CLitViewport& viewport, const QPoint& point, CLitView& view) {
+    const platform::TellLater messages;
     const LitRef<ViewPicture> widget = ViewPicture::CreateFromView(viewport, point, view);
     if (!widget) return nullptr;
     CLitVornic& core = *viewport.GetVornic();

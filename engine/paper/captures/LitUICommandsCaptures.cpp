@@ -14,6 +14,7 @@
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
 #include "platform/Prompts.h"
+#include "platform/TellLater.h"
 #include "platform/Texts.h"
 
 #include <algorithm>
@@ -104,6 +105,7 @@ bool CLitUICommands::HasCaptures() const {
 }
 
 void CLitUICommands::RefreshCaptures() {
+    const platform::TellLater messages;
     std::vector<std::pair<CLit2dWidgetPanelPaperSpace*, CLitUpdatableCapture*>> pictures;
     QStringList orphans, drawings;
     const auto lead = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());

@@ -8,6 +8,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
+#include "engine/viewport/LitUnseen.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
@@ -294,12 +295,19 @@ TEST_F(ViewPictureTest, TakenAgainAfterTheSheetWasTurnedItIsSqueezedNowhere) {
 }
 
 TEST_F(ViewPictureTest, SaysThatItCannotBeWrittenAndLeavesNothingBehind) {
+    /// The window has to be itself again while the message is open.
+    struct : ScriptedPrompts {
+        platform::PromptAnswer ask(const platform::Prompt& prompt) override {
+            EXPECT_FALSE(LitUnseen::IsOn());
+            return ScriptedPrompts::ask(prompt);
+        }
+    } prompts;
     const SmallDisk disk(20);
     for (const bool restoresAll : {true, false}) {
         m_view->m_applied.m_bSelection = !restoresAll;
         ASSERT_EQ(m_view->IsFullView(), restoresAll);
         m_core->GetCommandManager()->SetUndoLimit(restoresAll ? 1 : 0);
-        ScriptedPrompts prompts;
+        prompts.texts.clear();
         EXPECT_FALSE(CreateViewImagePanel(*m_viewport, {120, 100}, *m_view));
         EXPECT_EQ(prompts.texts.size(), 1u);
         EXPECT_FALSE(m_core->GetCommandManager()->CanUndo());
