@@ -17,6 +17,7 @@
 #include "sgl/texture/sglTexEnv.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include <GL/gl.h>
 
@@ -274,6 +275,7 @@ void LitScreenEffects::ApplySilhouette(CLitGLFrameBuffer& target, CLitGLFrameBuf
         program->Begin();
         program->SetUniform("texture0", 0);
         program->SetUniform("threshold", float(1 / (camera.GetFar() - camera.GetNear())));
+        program->SetUniform("reach", std::max(std::round(ScreenToDrawnPixels(1)), 1.0f));
         FillWithProgram(image, LIT_ATTACH_COLOR, target);
         program->End();
     }

@@ -381,6 +381,14 @@ TEST_F(ScreenEffectsTest, TheSilhouetteProgramOutlinesStepsInDepth) {
         EXPECT_EQ(QColor(Qt::black), ColorAt({0.51f, 0, 0})) << cut;
     }
     glDisable(LENS_PLANE);
+    const auto measureOutlines = [](const QImage& picture) {
+        int width = 0;
+        for (int x = 0; x < picture.width(); ++x)
+            width += picture.pixelColor(x, picture.height() / 2) == Qt::black;
+        return width;
+    };
+    const int width = measureOutlines(Photograph());
+    EXPECT_NEAR(measureOutlines(test::DrawEnlarged(*m_viewport, 4)), 4 * width, 2);
     CLitPreferences::GetInstance().SetHardwareSupportSilhouetteShader(false);
 }
 
