@@ -423,19 +423,20 @@ bool LitTextEdit::OnChar(const QString& text) {
     return true;
 }
 
-std::size_t LitTextEdit::CountUndone() const {
+std::uint64_t LitTextEdit::GetNextRedo() const {
     const CLitCommandManager& history = *m_actor->GetVornic()->GetCommandManager();
-    return history.GetHistory().size() - history.GetDoneCount();
+    return history.CanRedo() ? history.GetHistory()[history.GetDoneCount()]->GetNumber() : 0;
 }
 
 bool LitTextEdit::IsCommandEnabled(LitEditCommand command) const {
     // What was undone last is redone first.
-    if (command == LitEditCommand::LIT_REDO && CountUndone() > m_nUndoneBefore) return false;
+    const std::uint64_t next = GetNextRedo();
+    if (command == LitEditCommand::LIT_REDO && next != 0 && next != m_nRedoBefore) return false;
     return m_editor.IsCommandEnabled(command);
 }
 
 void LitTextEdit::OnCommand(LitEditCommand command) {
-    if (command == LitEditCommand::LIT_UNDO) m_nUndoneBefore = CountUndone();
+    if (command == LitEditCommand::LIT_UNDO) m_nRedoBefore = GetNextRedo();
     m_editor.OnCommand(command);
     ShowEditor();
 }

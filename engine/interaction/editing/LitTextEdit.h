@@ -86,8 +86,8 @@ private:
     /// As if the label had been dragged there, in one step with its text.
     void MoveIntoWindow();
     void TakeBackPushed();
-    /// How many steps of the document can be redone.
-    std::size_t CountUndone() const;
+    /// The number of the document's command that would be redone next; 0 for none.
+    std::uint64_t GetNextRedo() const;
     /// Escape takes back all that was typed, also before pauses. Except for numbers, one undo
     /// brings it back if the label is new or the document has had some of it, which may have been
     /// saved.
@@ -106,8 +106,8 @@ private:
     std::function<void()> m_onEnd;
 
     CLitIME m_editor;
-    /// How many steps of the document could be redone when typing was last undone.
-    std::size_t m_nUndoneBefore = 0;
+    /// What GetNextRedo said when typing was last undone.
+    std::uint64_t m_nRedoBefore = 0;
     /// The document's text, with its placeholders.
     QString m_formerText;
     /// The same as it was before anything was typed.

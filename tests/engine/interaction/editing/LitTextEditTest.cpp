@@ -301,6 +301,23 @@ TEST_F(LitTextEditTest, UndoneTypingAndStepsAreRedoneInTheirOrder) {
     }
 }
 
+TEST_F(LitTextEditTest, AStepThatReplacesUndoneOnesIsRedoneBeforeTheText) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("Bolt", part.get(), {});
+    Change<CLitPropUChar>(*part, u"Actor.Alpha", std::uint8_t(200));
+    GetHistory().Undo();
+    Edit(text.get());
+    m_viewport->OnChar("s");
+    GetEdit()->OnCommand(LitEditCommand::LIT_UNDO);
+    EXPECT_TRUE(GetEdit()->IsCommandEnabled(LitEditCommand::LIT_REDO));
+    Change<CLitPropUChar>(*part, u"Actor.Alpha", std::uint8_t(100));
+    GetHistory().Undo();
+    EXPECT_FALSE(GetEdit()->IsCommandEnabled(LitEditCommand::LIT_REDO));
+    GetHistory().Redo();
+    EXPECT_EQ(part->GetAlpha(), 100);
+    EXPECT_TRUE(GetEdit()->IsCommandEnabled(LitEditCommand::LIT_REDO));
+}
+
 TEST_F(LitTextEditTest, TheMouseBeginsSelectsAndEnds) {
     const auto text = AddText("wide label", AddMesh("Plate", 0, 0).get(), {});
     Look();
