@@ -44,7 +44,7 @@ void FlattenStrips(CLitDrawPolyline::Strips& strips) {
     sglVec3f normal, origin;
     for (std::vector<sglVec3f>& strip : strips) {
         if (normal == sglVec3f() && strip.size() > 3) {
-            normal = CLitDrawPolyline::FindNormal(strip);
+            normal = CLitDrawPolyline::FindNormal(std::span(strip).first(3));
             origin = (strip[0] + strip[1] + strip[2]) / 3;
         }
         for (sglVec3f& point : strip)
@@ -147,15 +147,16 @@ std::vector<std::span<const sglVec3f>> CLitDrawPolyline::SplitStrips() const {
 }
 
 sglVec3f CLitDrawPolyline::FindNormal(std::span<const sglVec3f> strip) {
-    if (strip.size() < 3) return {};
     // Rounding puts the corners of a slanting edge beside it, on any side.
     constexpr float ROUNDING = 1e-5f;
-    const sglVec3f first = strip[1] - strip[0], second = strip[2] - strip[0];
-    const sglVec3f normal = first.cross(second);
-    const float reach = std::max({strip[0].length(), strip[1].length(), strip[2].length()});
-    const bool isStraight =
-        normal.length() <= ROUNDING * reach * std::max(first.length(), second.length());
-    return isStraight ? sglVec3f() : normal.normalized();
+    for (std::size_t i = 2; i < strip.size(); ++i) {
+        const sglVec3f first = strip[i - 1] - strip[0], second = strip[i] - strip[0];
+        const sglVec3f normal = first.cross(second);
+        const float reach = std::max({strip[0].length(), strip[i - 1].length(), strip[i].length()});
+        if (normal.length() > ROUNDING * reach * std::max(first.length(), second.length()))
+            return normal.normalized();
+    }
+    return {};
 }
 
 CLitDrawPolyline::Strips CLitDrawPolyline::BuildStrips() const {

@@ -68,8 +68,8 @@ public:
     /// The strips as they are drawn. Closed ones don't repeat their first point.
     Strips BuildStrips() const;
     bool IsClosed() const { return m_bClose || m_bFill; }
-    /// Of the plane in which a strip is filled, that of its first three points; null if there is
-    /// none.
+    /// Of the plane in which a strip is filled: that of its first points that aren't in line. Null
+    /// if there is none.
     static sglVec3f FindNormal(std::span<const sglVec3f> strip);
     /// @}
 

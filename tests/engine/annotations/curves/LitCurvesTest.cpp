@@ -311,12 +311,15 @@ TEST_F(Curves, WithAltAHandleKeepsToItsSegment) {
 }
 
 TEST_F(Curves, ACornerOfAFilledCurveStaysInItsPlane) {
-    const auto area =
-        AddMark<Polyline>({{-1, -0.5f, 0}, {1, -0.5f, 0}, {1, 0.5f, 1}, {-1, 0.5f, 1}});
-    Set<CLitProp<bool>>(*area, u"ActorCurve.Fill", true);
-    ExpectUndoableDrag(*area, Pixel({1, 0.5f, 1}), Pixel({1.4f, 0.8f, 1.3f}));
-    EXPECT_TRUE(AreNear(GetWorldPoints(*area),
-                        {{-1, -0.5f, 0}, {1, -0.5f, 0}, {1.4f, 0.8f, 1.3f}, {-1, 0.5f, 1}}, 0.02));
+    for (Points corners :
+         {Points{{-1, -0.5f, 0}, {1, -0.5f, 0}, {1, 0.5f, 1}, {-1, 0.5f, 1}},
+          Points{{-1, -0.5f, 0}, {0, -0.5f, 0}, {1, -0.5f, 0}, {1, 0.5f, 1}, {-1, 0.5f, 1}}}) {
+        const auto area = AddMark<Polyline>(corners);
+        Set<CLitProp<bool>>(*area, u"ActorCurve.Fill", true);
+        ExpectUndoableDrag(*area, Pixel({1, 0.5f, 1}), Pixel({1.4f, 0.8f, 1.3f}));
+        corners.end()[-2] = {1.4f, 0.8f, 1.3f};
+        EXPECT_TRUE(AreNear(GetWorldPoints(*area), corners, 0.02));
+    }
 }
 
 TEST_F(Curves, AFilledCurveThatBeginsAlongAnEdgeKeepsItsCorners) {
