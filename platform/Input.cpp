@@ -102,8 +102,7 @@ public:
     static bool isAction(QEvent::Type type) {
         return type == QEvent::DragMove || type == QEvent::Drop || type == QEvent::Close ||
                (isInput(type) && type != QEvent::MouseMove && type != QEvent::TabletMove &&
-                type != QEvent::TouchUpdate && type != QEvent::MouseButtonRelease &&
-                type != QEvent::KeyRelease);
+                type != QEvent::MouseButtonRelease && type != QEvent::KeyRelease);
     }
 
     bool poll(bool (*isWanted)(QEvent::Type) = isInput) {
@@ -186,6 +185,11 @@ protected:
         if (type == QEvent::DragMove && isPolling())
             m_held.push_back({nullptr, std::make_unique<QEvent>(type)});
         if (type == QEvent::Drop) return holdDrop(receiver, static_cast<QDropEvent*>(event));
+        // The toolkit makes clicks of touches that are refused at once, and those are held.
+        if (dynamic_cast<QTouchEvent*>(event)) {
+            event->ignore();
+            return true;
+        }
         return event->spontaneous() && hold(receiver, event);
     }
 
@@ -411,9 +415,6 @@ bool isInput(QEvent::Type type) {
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
     case QEvent::Shortcut:
-    case QEvent::TouchBegin:
-    case QEvent::TouchUpdate:
-    case QEvent::TouchEnd:
     case QEvent::TabletPress:
     case QEvent::TabletMove:
     case QEvent::TabletRelease:

@@ -62,7 +62,7 @@ bool isInMenu(const QWidget* focus);
 QWidget* commandsAt(const QPoint& place);
 /// @}
 
-/// Keys, buttons, wheel, touch and pen, and the shortcuts that they trigger.
+/// Keys, buttons, wheel and pen, and the shortcuts that they trigger. Fingers press buttons, too.
 bool isInput(QEvent::Type type);
 
 /// The click, drag or key of the user, in any window of the process, to which what happens now is

@@ -14,7 +14,9 @@
 #include <QMainWindow>
 #include <QMimeData>
 #include <QMouseEvent>
+#include <QtGui/qtestsupport_gui.h>
 #include <QTimer>
+#include <QWindow>
 
 using namespace platform;
 
@@ -161,6 +163,26 @@ TEST_F(InputTest, ClicksKeepTheirPlacesAndComeWithoutPicturesBetween) {
               "press 10,20; release; press 90,60; release; picture");
     EXPECT_EQ(window.pressedOnScreen,
               (QList{window.mapToGlobal(QPoint(10, 20)), window.mapToGlobal(QPoint(90, 60))}));
+}
+
+TEST_F(InputTest, TapsInTheMiddleOfWorkAreClicks) {
+    struct Touches : QTest::QTouchEventSequence {
+        Touches(QWindow* window, QPointingDevice* screen)
+            : QTouchEventSequence(window, screen, false) {}
+    };
+    const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
+    Touches finger(window.windowHandle(), screen.get());
+    QMetaObject::invokeMethod(
+        &window,
+        [&] {
+            finger.press(0, {10, 20}).commit(false);
+            finger.release(0, {10, 20}).commit(false);
+        },
+        Qt::QueuedConnection);
+    EXPECT_TRUE(actionWaiting());
+    EXPECT_EQ(log.join("; ").toStdString(), "");
+    runEvents();
+    EXPECT_EQ(log.join("; ").toStdString(), "press 10,20; release");
 }
 
 TEST_F(InputTest, DoesNotReachAWindowBehindADialog) {
