@@ -46,9 +46,10 @@ CalloutSpacing GetSpacing(std::span<LitCalloutPlacement* const> texts, const QSi
     return {{std::max(step, width), step}, room, {side, side}, false};
 }
 
-// The free points of the walk first, then those on the model, those on labels last, then all of
-// them again between the former.
-std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, const QSize& region,
+// The free points of the walk first, then those on the model. Where these don't suffice, as in a
+// corner, others between them and then in the whole region: a label on the model can be read, one
+// on another label can't. Those on labels last, then all of them again between the former.
+std::vector<sglVec2f> TakePoints(LitTextAlignment layout, std::size_t count, const QSize& region,
                                  const sglVec2f& origin, const CalloutSpacing& spacing,
                                  const LitDepthMap& depth, const QMarginsF& margins) {
     const sglVec2f& room = spacing.m_room;
@@ -57,9 +58,17 @@ std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, 
         const auto first = float(from) + size / 2, last = float(to) - size / 2;
         return first > last ? (first + last) / 2 : std::clamp(value, first, last);
     };
-    for (sglVec2f& point : walk)
-        point = {keepInside(point.x, room.x, inside.left(), inside.right()),
-                 keepInside(point.y, room.y, inside.top(), inside.bottom())};
+    const auto getWalk = [&](LitTextAlignment shape, const sglVec2f& step) {
+        // Points that lie closer together keep as far from the edges, where the compass is.
+        const sglVec2f border = spacing.m_step - step;
+        const QSize size = region - QSize(int(2 * border.x), int(2 * border.y));
+        std::vector<sglVec2f> walk =
+            CLitShapeGenerator(shape, size, step, spacing.m_bLongTexts).GetPoints();
+        for (sglVec2f& point : walk)
+            point = {keepInside(point.x + border.x, room.x, inside.left(), inside.right()),
+                     keepInside(point.y + border.y, room.y, inside.top(), inside.bottom())};
+        return walk;
+    };
 
     // What stands beside a label never reaches as far as the next row.
     const float width = room.x + float(margins.left() + margins.right());
@@ -71,15 +80,23 @@ std::vector<sglVec2f> TakePoints(std::vector<sglVec2f> walk, std::size_t count, 
                           std::abs(other.y - point.y) < room.y;
                });
     };
-    const auto take = [&](auto&& suits) {
+    const auto isFree = [&](const sglVec2f& point) {
+        return isClear(point) && depth.IsFree(origin + point, spacing.m_probeSize);
+    };
+    const auto take = [&](const std::vector<sglVec2f>& walk, auto&& suits) {
         for (std::size_t i = 0; i < walk.size() && points.size() < count; ++i)
             if (suits(walk[i])) points.push_back(walk[i]);
     };
-    take([&](const sglVec2f& point) {
-        return isClear(point) && depth.IsFree(origin + point, spacing.m_probeSize);
-    });
-    take(isClear);
-    take([&](const sglVec2f& point) { return std::ranges::count(points, point) == 0; });
+    const std::vector<sglVec2f> walk = getWalk(layout, spacing.m_step);
+    take(walk, isFree);
+    take(walk, isClear);
+    for (const LitTextAlignment wider : {layout, LIT_ALIGN_BOTTOM}) {
+        if (points.size() == count) break;
+        const std::vector<sglVec2f> closer = getWalk(wider, spacing.m_step / 2);
+        take(closer, isFree);
+        take(closer, isClear);
+    }
+    take(walk, [&](const sglVec2f& point) { return std::ranges::count(points, point) == 0; });
     for (std::size_t i = 0; points.size() < count; ++i)
         points.push_back(walk[i % walk.size()] + spacing.m_step / 2);
     return points;
@@ -99,9 +116,7 @@ void PlaceLayout(const CalloutGroup& members, const CalloutSpacing& spacing, con
             ? CLitShapePerimetric(depth, origin, size, spacing.m_step, spacing.m_probeSize,
                                   spacing.m_room, margins)
                   .BuildCandidates(anchors)
-            : TakePoints(CLitShapeGenerator(layout, size, spacing.m_step, spacing.m_bLongTexts)
-                             .GetPoints(),
-                         members.size(), size, origin, spacing, depth, margins);
+            : TakePoints(layout, members.size(), size, origin, spacing, depth, margins);
     for (sglVec2f& point : points) {
         point += origin;
         const sglVec2f corner = point - spacing.m_room / 2;

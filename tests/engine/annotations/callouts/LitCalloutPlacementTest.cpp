@@ -164,6 +164,27 @@ TEST(CalloutPlacement, QuantitiesBesideCalloutsDriveNoneOntoTheModel) {
     }
 }
 
+TEST(CalloutPlacement, ManyLargeCalloutsLieOnTheModelRatherThanOnEachOther) {
+    const QMarginsF quantity(0, 0, 28, 16);
+    for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
+        SCOPED_TRACE(layout);
+        std::vector<LitCalloutPlacement> texts;
+        for (int i = 0; i < 34; ++i)
+            texts.push_back({LitTextAlignment(layout), {20 + 20 * float(i), 300}, {32, 26}});
+        LitCalloutPairings pairings;
+        FindPositions(texts, {0, 0, 770, 555}, MakeCoveredDepth({770, 555}), pairings, quantity);
+        for (const LitCalloutPlacement& text : texts)
+            for (const LitCalloutPlacement& other : texts) {
+                const sglVec2f corner = text.m_placedPoint - text.m_size / 2,
+                               next = other.m_placedPoint - other.m_size / 2;
+                const QRectF number(corner.x, corner.y, text.m_size.x, text.m_size.y);
+                const QRectF taken(next.x, next.y, other.m_size.x, other.m_size.y);
+                EXPECT_TRUE(&text == &other || !number.intersects(taken.marginsAdded(quantity)))
+                    << text.m_placedPoint << other.m_placedPoint;
+            }
+    }
+}
+
 TEST(CalloutPlacement, OneLongNoteLeavesNamesSideBySide) {
     std::vector<LitCalloutPlacement> texts{{LIT_ALIGN_TOP, {350, 300}, {400, 18}, 2}};
     for (int i = 0; i < 6; ++i)
