@@ -5,6 +5,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/selection/LitCompleteGroups.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
@@ -124,12 +125,16 @@ void CLitKSelectionManager::WalkTree(int key) {
 void CLitKSelectionManager::DeleteSelection() {
     CancelInteraction();
     ClearGhosts();
-    CLitUICommands commands(nullptr, m_pVornic);
-    Groups groups = commands.GetSelectedWithMissing();
-    std::erase_if(groups, [this](CLitKAssyGroup* group) {
-        return !LitIsSeen(*group) || IsHiddenContent(*m_pVornic, *group);
-    });
-    commands.DeleteActors(groups);
+    // What isn't seen stays, and with it the assemblies around it.
+    LitValue<CLitSelection> seen(*GetSelection()), unseen;
+    for (const LitRef<CLitModifiable>& object : seen->GetObjects())
+        if (!LitIsSeen(*object)) unseen->Add(object.get());
+    for (const LitRef<CLitModifiable>& missing : seen->GetMissing())
+        if (const auto* const group = dynamic_cast<CLitKAssyGroup*>(missing.get());
+            group && IsHiddenContent(*m_pVornic, *group))
+            unseen->AddMissing(*missing);
+    *seen -= *unseen;
+    CLitUICommands(nullptr, m_pVornic).DeleteActors(LitCompleteGroups().CollectMeant(*seen));
 }
 
 // Each press undoes one thing: a drag or stroke, the selection, then the modes.

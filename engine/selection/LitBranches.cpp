@@ -28,11 +28,13 @@ void AppendBranchActorsUnique(CLitAssyNode* node, std::vector<CLitActor*>& actor
         if (!known.contains(actor)) actors.push_back(actor);
 }
 
-/// What an assembly lacks is selected with its parts.
+/// An assembly is selected with its parts, and with what it lacks.
 static void AddMissing(CLitAssyNode* node, CLitSelection& selection) {
     CLitAssyGroup* const assembly = node && !node->IsActor() ? node->AsGroup() : nullptr;
+    if (!assembly) return;
+    selection.AddMissing(*assembly);
     std::vector<CLitAssyNode*> nodes;
-    if (assembly) assembly->CollectNodes(nodes);
+    assembly->CollectNodes(nodes);
     for (CLitAssyNode* const below : nodes)
         if (CLitAssyGroup* const group = below->AsGroup(); group && LitLacksContent(*group))
             selection.AddMissing(*group);

@@ -65,12 +65,15 @@ void CLitKSelectionManager::OnActorsRemoved(CLitObject*, const Actors& actors,
         if (removed.contains(actor.get())) m_pulsingActors.Remove(actor.get());
     LeaveGroups(removed);
 
-    CLitSelection::ObjectList deselected;
-    for (CLitKAssyGroup* const group : removed)
-        if (GetSelection()->Contains(group)) deselected.push_back(group);
-    if (deselected.empty()) return;
+    LitValue<CLitSelection> deselected;
+    for (CLitKAssyGroup* const group : removed) {
+        if (GetSelection()->Contains(group)) deselected->Add(group);
+        if (GetSelection()->GetMissing().contains(LitRef<CLitModifiable>(group)))
+            deselected->AddMissing(*group);
+    }
+    if (deselected->IsEmpty() && deselected->GetMissing().empty()) return;
     LitValue<CLitSelection> rest(*GetSelection());
-    *rest -= deselected;
+    *rest -= *deselected;
     // As after a click beside the model: people see the properties of the view again.
     if (m_pVornic && rest->IsEmpty()) rest->Add(m_pVornic->GetMainViewport());
     SetSelection(*rest);

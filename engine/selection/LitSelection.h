@@ -89,8 +89,8 @@ public:
     void Toggle(CLitModifiable* object);
     void Clear();
     const HandleSet& GetHandles() const { return m_handles; }
-    /// Groups without their content that were selected with an assembly around them, of which only
-    /// the parts are members.
+    /// Groups that were selected although only parts in them are members: assemblies that somebody
+    /// has chosen, and what lacks its content there.
     /// @{
     const ObjectSet& GetMissing() const { return m_missing; }
     void AddMissing(CLitModifiable& group);

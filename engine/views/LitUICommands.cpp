@@ -15,6 +15,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
@@ -436,9 +437,8 @@ std::vector<CLitKAssyGroup*> CLitUICommands::GetSelectedWithMissing() const {
     const CLitKSelectionManager& manager = *m_pCore->GetSelectionManager();
     std::vector<CLitKAssyGroup*> groups = manager.GetSelectedGroups();
     for (const LitRef<CLitModifiable>& missing : manager.GetSelection()->GetMissing())
-        // It may have been deleted since.
         if (auto* const group = dynamic_cast<CLitKAssyGroup*>(missing.get());
-            group && group->GetAssyRoot())
+            group && LitLacksContent(*group))
             groups.push_back(group);
     return groups;
 }

@@ -20,7 +20,7 @@ LitRemovedObjects::~LitRemovedObjects() = default;
 void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& actors,
                                const std::set<CLitKAssyGroup*>& groups) {
     m_tracks.clear();
-    m_selected.clear();
+    m_selected = nullptr;
     m_stilled.clear();
     for (CLitActor* const actor : actors)
         if (actor->GetPulseMode() && !LitIsPulsing(*actor)) m_stilled.emplace_back(actor);
@@ -40,7 +40,7 @@ void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& 
         const CLitSelection::ObjectSet& selected = manager->GetSelection()->GetObjects();
         if (std::ranges::any_of(selected,
                                 [&](const auto& object) { return mayGo(*object, false); }))
-            m_selected.assign(selected.begin(), selected.end());
+            m_selected = LitMake<CLitSelection>(*manager->GetSelection());
     }
     LeaveCuttingPlanes(core, actors);
     LitReturnReplacedPlanes(core, actors);
@@ -99,12 +99,7 @@ void LitRemovedObjects::Return(CLitVornic& core, CLitObject* sender) {
     CLitKSelectionManager* const manager = core.GetSelectionManager();
     for (const LitRef<CLitActor>& actor : std::exchange(m_stilled, {}))
         if (manager) manager->GetPulsingActors().Remove(actor.get());
-    if (manager && !m_selected.empty()) {
-        LitValue<CLitSelection> selection;
-        for (const LitRef<CLitModifiable>& object : m_selected)
-            selection->Add(object.get());
-        manager->SetSelection(*selection);
-    }
+    if (manager && m_selected) manager->SetSelection(*m_selected);
     m_tracks.clear();
-    m_selected.clear();
+    m_selected = nullptr;
 }

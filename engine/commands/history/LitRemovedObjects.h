@@ -11,6 +11,7 @@ class CLitActor;
 class CLitKAssyGroup;
 class CLitModifiable;
 class CLitObject;
+class CLitSelection;
 class CLitTrack;
 class CLitVornic;
 
@@ -35,7 +36,7 @@ private:
     std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitTrack>>> m_tracks;
     // Where the animation was, and where it went since it ended earlier without them.
     std::pair<float, float> m_times;
-    std::vector<LitRef<CLitModifiable>> m_selected;
+    LitRef<CLitSelection> m_selected;
     std::vector<LitRef<CLitActor>> m_stilled;
     // Planes, each with an actor that it was limited to.
     std::vector<std::pair<LitRef<CLitActor>, LitRef<CLitActor>>> m_cut;

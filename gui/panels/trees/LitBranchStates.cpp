@@ -1,7 +1,6 @@
 #include "gui/panels/trees/LitBranchStates.h"
 
 #include "engine/scene/actor/LitActor.h"
-#include "engine/scene/group/LitMissingContent.h"
 #include "engine/scene/tree/LitTreeCtrlViz.h"
 #include "engine/selection/LitSelection.h"
 
@@ -92,74 +91,6 @@ Qt::CheckState LitBranchStates::GetVisibility(const CLitSelection& set) {
             sum.Add(state ? state : CountLights(*group));
         }
     return m_setVisibility[&set] = sum.Get().value_or(Qt::Unchecked);
-}
-
-bool LitBranchStates::IsComplete(CLitKAssyGroup& group, const CLitSelection& selection) {
-    return !selection.IsEmpty() && FindComplete(group, selection).value_or(false);
-}
-
-std::optional<bool> LitBranchStates::FindComplete(CLitKAssyGroup& group,
-                                                  const CLitSelection& selection) {
-    if (selection.Contains(&group)) return true;
-    if (group.IsActor()) return false;
-    // Content that hasn't been read can't be selected.
-    if (!group.HasChildren())
-        return LitLacksContent(group) && !IsInChosenBranch(group) ? std::optional(false)
-                                                                  : std::nullopt;
-    if (const auto known = m_complete.find(&group); known != m_complete.end()) return known->second;
-    std::optional<bool> complete;
-    bool hasMarks = false;
-    for (CLitAssyNode& node : group.GetChildren()) {
-        CLitKAssyGroup* const child = node.AsKGroup();
-        if (!child || !IsShownInBranch(*child)) {
-            hasMarks = true;
-            continue;
-        }
-        if (const std::optional<bool> part = FindComplete(*child, selection)) complete = part;
-        if (complete == false) break;
-    }
-    // Who selects parts doesn't mean a group of annotations beside them.
-    if (!complete && hasMarks && !IsInChosenBranch(group)) complete = false;
-    return m_complete[&group] = complete;
-}
-
-void LitBranchStates::SetChosenBranches(const Groups& groups) {
-    m_chosen = groups;
-    m_complete.clear();
-}
-
-LitBranchStates::Groups
-LitBranchStates::CollectAroundChosen(const std::vector<CLitKAssyGroup*>& groups) const {
-    Groups around;
-    for (const CLitKAssyGroup* const group : groups) {
-        bool isChosen = false;
-        for (const CLitAssyGroup* above = group->GetParent(); above; above = above->GetParent())
-            if (m_chosen.contains(above))
-                isChosen = true;
-            else if (isChosen && !around.insert(above).second)
-                break;
-    }
-    return around;
-}
-
-bool LitBranchStates::IsInChosenBranch(const CLitAssyGroup& group) const {
-    const CLitAssyGroup* above = m_chosen.empty() ? nullptr : &group;
-    while (above && !m_chosen.contains(above))
-        above = above->GetParent();
-    return above;
-}
-
-bool LitBranchStates::IsComplete(const CLitSelection& set, const CLitSelection& selection) {
-    if (const auto known = m_complete.find(&set); known != m_complete.end())
-        return known->second == true;
-    const auto isSelected = [&](const LitRef<CLitModifiable>& member) {
-        if (selection.Contains(member.get())) return true;
-        auto* const group = dynamic_cast<CLitKAssyGroup*>(member.get());
-        return group && IsComplete(*group, selection);
-    };
-    const bool complete = !set.IsEmpty() && std::ranges::all_of(set.GetObjects(), isSelected);
-    m_complete[&set] = complete;
-    return complete;
 }
 
 void LitBranchStates::OnVisibilityChanged(const std::vector<CLitActor*>& actors) {

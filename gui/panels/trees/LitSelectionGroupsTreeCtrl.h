@@ -165,8 +165,6 @@ private:
     bool LoadAndShow(const LitTreeRow& row);
     /// Highlights the row's object in the view; null ends that.
     void Highlight(const LitTreeRow* row);
-    /// The selected objects, as someone means them who has pointed at this one of them.
-    std::vector<CLitKAssyGroup*> CollectMeantGroups(CLitKAssyGroup& pointed) const;
 
     LitDocumentTreeModel* m_pModel; // a child
     std::unique_ptr<LitTreeViewState> m_viewState;

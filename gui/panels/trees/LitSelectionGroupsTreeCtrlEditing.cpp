@@ -9,9 +9,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
-#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
-#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitFamily.h"
@@ -203,19 +201,7 @@ void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
     CLitKSelectionManager* const manager = GetSelectionManager();
     if (!manager) return;
     const LitRef<CLitCommand> sets = DeleteChosenSets();
-    // The parts of the assembly that the caret is on stand for that one, others for all assemblies
-    // that they make up.
-    std::vector<CLitKAssyGroup*> groups = manager->GetSelectedGroups();
-    const LitTreeRow* const caret = GetRow(currentIndex());
-    CLitKAssyGroup* const pointed =
-        caret && IsItemSelected(currentIndex()) ? caret->GetGroup() : nullptr;
-    const auto isOfPointed = [pointed](const CLitKAssyGroup* group) {
-        return group == pointed || CLitAssyNode::IsInBranch(pointed, group);
-    };
-    if (pointed && std::ranges::all_of(groups, isOfPointed))
-        groups = CollectMeantGroups(*pointed);
-    else if (groups.size() > 1)
-        groups = CollectMeantGroups(*m_pVornic->GetSceneManager()->GetAssyRoot());
+    const std::vector<CLitKAssyGroup*> groups = GetStates().CollectMeant(*manager->GetSelection());
     const auto hotSpots = LitMake<CLitCmdChangeSelectionGroups>(manager);
     for (CLitModifiable* const object : manager->GetSelection()->GetList())
         hotSpots->RemoveGroup(dynamic_cast<CLitSelection*>(object));
@@ -239,31 +225,6 @@ bool CLitSelectionGroupsTreeCtrl::CanMoveGroup(const CLitKAssyGroup& group) cons
     return !group.IsSpecialActor();
 }
 
-std::vector<CLitKAssyGroup*>
-CLitSelectionGroupsTreeCtrl::CollectMeantGroups(CLitKAssyGroup& pointed) const {
-    CLitKSelectionManager& manager = *GetSelectionManager();
-    std::vector<CLitKAssyGroup*> groups = manager.GetSelectedGroups();
-    // In part mode, the assemblies whose parts are selected are meant. Those around the one that is
-    // pointed at, or around others whose rows were chosen, may be complete too, but weren't meant.
-    if (!manager.IsAssemblyModeEffective()) {
-        const CLitSelection& selection = *manager.GetSelection();
-        const auto unmeant = GetStates().CollectAroundChosen(groups);
-        std::set<CLitKAssyGroup*> complete;
-        for (const CLitKAssyGroup* const group : groups)
-            for (CLitAssyGroup* above = group->GetParent(); above; above = above->GetParent()) {
-                if (unmeant.contains(above)) continue;
-                CLitKAssyGroup* const assembly = above->AsKGroup();
-                if (!assembly || assembly->AsRoot() ||
-                    CLitAssyNode::IsInBranch(assembly, &pointed) ||
-                    !GetStates().IsComplete(*assembly, selection) ||
-                    !complete.insert(assembly).second)
-                    break;
-            }
-        groups.insert(groups.end(), complete.begin(), complete.end());
-    }
-    return KeepTopLevel(groups);
-}
-
 void CLitSelectionGroupsTreeCtrl::OnDrop(const QModelIndex& dragged, const QModelIndex& target) {
     // Other sections don't show where in the assembly their parts lie.
     if (GetRow(target)->GetSection() != TreeSection::ASSEMBLY) return;
@@ -279,7 +240,8 @@ void CLitSelectionGroupsTreeCtrl::OnDrop(const QModelIndex& dragged, const QMode
         caret && IsItemSelected(currentIndex()) ? caret->GetGroup() : nullptr;
     std::vector<CLitKAssyGroup*> groups{source};
     if (!CLitAssyNode::IsInBranch(clicked, source))
-        groups = CollectMeantGroups(clicked ? *clicked : *source);
+        groups = GetStates().CollectMeant(*GetSelectionManager()->GetSelection(),
+                                          clicked ? clicked : source);
     LitValue<CLitSelection> moved;
     for (CLitKAssyGroup* const group : groups)
         if (CanMoveGroup(*group)) moved->Add(group);

@@ -122,6 +122,49 @@ TEST_F(LitSelectingByKeysTest, DeleteTakesAnAssemblyAsAWhole) {
     EXPECT_EQ(GetSelections().GetHighlightedActor(), plate.get());
 }
 
+TEST_F(LitSelectingByKeysTest, DeleteTakesAssembliesWhoseSeenPartsAreAllSelected) {
+    const auto plant = AddGroup("Plant"), group = AddGroup("Group", plant.get()),
+               inner = AddGroup("Inner", group.get());
+    const auto plate = AddPlate(0, 0, 0, inner.get()), cover = AddPlate(1, 0, 0, group.get());
+    Show();
+    const struct {
+        const char* m_name;
+        std::function<void()> m_select;
+        Objects m_gone;
+    } cases[] = {
+        {"an assembly", [&] { GetSelections().Select(group.get()); }, {group.get()}},
+        {"one with a single part", [&] { GetSelections().Select(inner.get()); }, {inner.get()}},
+        {"a single part", [&] { Click(Pixel(0, 0)); }, {plate.get()}},
+        {"all parts",
+         [&] {
+             Click(Pixel(0, 0));
+             Click(Pixel(1, 0), Qt::ControlModifier);
+             MoveTo(Pixel(1, 0));
+         },
+         {plant.get()}},
+        {"one part hidden since",
+         [&] {
+             GetSelections().Select(group.get());
+             GetManager().SetActorVisibilityMode(cover.get(), LIT_MODE_HIDDEN);
+         },
+         {inner.get()}},
+    };
+    for (const auto& [name, select, gone] : cases) {
+        select();
+        const Objects selected = GetSelected();
+        for (int round = 0; round < 2; ++round) {
+            Type(Qt::Key_Delete);
+            Objects left;
+            for (CLitKAssyGroup* const node : std::initializer_list<CLitKAssyGroup*>{
+                     plant.get(), group.get(), inner.get(), plate.get(), cover.get()})
+                if (!node->GetParent()) left.insert(node);
+            EXPECT_EQ(left, gone) << name;
+            GetHistory().Undo();
+            EXPECT_EQ(GetSelected(), selected) << name;
+        }
+    }
+}
+
 TEST_F(LitSelectingByKeysTest, DeleteTakesWhatIsMissingInAnAssemblyWithItsParts) {
     const auto group = AddGroup("Group");
     const auto plate = AddPlate(0, 0, 0, group.get());
