@@ -4,6 +4,8 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QCryptographicHash>
+#include <QFile>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMenuBar>
@@ -18,6 +20,12 @@
 
 #include <algorithm>
 
+static QByteArray hashFile(const QString& path) {
+    QFile file(path);
+    QCryptographicHash hash(QCryptographicHash::Sha256);
+    return file.open(QFile::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
+}
+
 PageWindow::PageWindow(const QString& path) : m_path(QFileInfo(path).absoluteFilePath()) {}
 
 PageWindow::~PageWindow() {
@@ -27,7 +35,7 @@ PageWindow::~PageWindow() {
 }
 
 QString PageWindow::open() {
-    m_times[m_path] = QFileInfo(m_path).lastModified();
+    rememberFile(m_path);
     if (const QString failure = m_page.load(m_path); !failure.isEmpty()) return failure;
     setWindowTitle(m_page.title + "[*]");
     auto* const body = new QWidget;
@@ -141,17 +149,22 @@ QString PageWindow::write(const QString& path) {
     if (QFileInfo(path).absolutePath() != QFileInfo(m_base.toLocalFile()).absolutePath())
         page.base = m_base;
     QString failure = page.save(path);
-    const QFileInfo file(path);
-    if (failure.isEmpty()) m_times[file.absoluteFilePath()] = file.lastModified();
+    if (failure.isEmpty()) rememberFile(path);
     setWindowModified(!failure.isEmpty());
     m_hasUnwrittenWork = hasWork && !failure.isEmpty();
     return failure;
 }
 
+void PageWindow::rememberFile(const QString& path) {
+    const QFileInfo file(path);
+    m_files[file.absoluteFilePath()] = {file.lastModified(), hashFile(path)};
+}
+
+// Copying, synchronising and the like may give the same content another time.
 bool PageWindow::wasSavedElsewhere(const QString& path) const {
-    const auto time = m_times.find(path);
-    return time != m_times.end() && QFileInfo::exists(path) &&
-           QFileInfo(path).lastModified() != *time;
+    const auto known = m_files.find(path);
+    return known != m_files.end() && QFileInfo::exists(path) &&
+           QFileInfo(path).lastModified() != known->time && hashFile(path) != known->hash;
 }
 
 bool PageWindow::saveForUser(QString path) {

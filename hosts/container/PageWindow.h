@@ -3,6 +3,7 @@
 #include "ControlHolder.h"
 #include "Scripts.h"
 
+#include <QByteArray>
 #include <QDateTime>
 #include <QHash>
 #include <QJSValue>
@@ -45,6 +46,11 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    struct FileState {
+        QDateTime time;
+        QByteArray hash;
+    };
+
     /// Empty, or why the page can't be saved there.
     QString write(const QString& path);
     /// Where the page can't be saved, the user learns why, and may choose another place. False when
@@ -52,6 +58,7 @@ private:
     bool saveForUser(QString path);
     /// In another window or program, since this one has read or written the file.
     bool wasSavedElsewhere(const QString& path) const;
+    void rememberFile(const QString& path);
     /// What was saved in a control is lost unless the page is saved.
     bool hasWorkOfControls() const;
     /// Before and after the controls ask their users. True when something was saved that lies in
@@ -72,8 +79,8 @@ private:
     void addMenus();
 
     QString m_path;
-    /// When the files that this window knows were written.
-    QHash<QString, QDateTime> m_times;
+    /// As this window has read or written them.
+    QHash<QString, FileState> m_files;
     /// What the controls see relative names from.
     QUrl m_base;
     Page m_page;

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDateTime>
 #include <QDir>
 #include <QImage>
 #include <QProcess>
@@ -26,8 +27,8 @@ protected:
     /// The lines that the program prints; at "point", the pointer goes to work on the page, and at
     /// "select" and "delete", the user takes a part away; at "search", he closes the search again;
     /// at "confirm", he does what a question proposes; at "replace", another program saves the
-    /// page; at "end", the page's folder goes, and the system ends the program. Its errors fail the
-    /// test.
+    /// page; at "touch", it gets a new time alone; at "end", the page's folder goes, and the system
+    /// ends the program. Its errors fail the test.
     static QStringList Run(const QStringList& arguments) {
         QProcess program;
         program.start(platform::programFolder() + "/container", arguments);
@@ -48,6 +49,12 @@ protected:
                 if (lines.last() == "replace") {
                     QFile page(arguments[0]);
                     EXPECT_TRUE(page.open(QFile::WriteOnly) && page.write(OTHER_PAGE) > 0);
+                }
+                if (lines.last() == "touch") {
+                    QFile page(arguments[0]);
+                    EXPECT_TRUE(page.open(QFile::ReadWrite) &&
+                                page.setFileTime(QDateTime::currentDateTime().addSecs(60),
+                                                 QFile::FileModificationTime));
                 }
                 if (lines.last() == "end") {
                     EXPECT_TRUE(QFileInfo(arguments[0]).dir().removeRecursively());
@@ -710,16 +717,19 @@ TEST_F(ContainerTest, WhoSavesAPageThatCannotBeWrittenIsTold) {
 
 TEST_F(ContainerTest, WhatOthersHaveSavedInAPageIsNotReplacedUnasked) {
     // He saves the page, and leaves the other one as the next question proposes.
-    const QStringList lines = RunPage({}, R"(
+    for (const auto& [event, isSaved] : {std::pair("touch", "true"), {"replace", "false"}}) {
+        const QStringList lines = RunPage({}, QStringLiteral(R"(
             const confirm = () => { print("confirm"); page.after(500, confirm) };
             page.after(0, () => {
                 page.windowModified = true;
-                print("replace");
+                print("%1");
                 page.after(500, confirm);
                 print(page.close());
                 page.quit();
-            });)");
-    EXPECT_TRUE(lines.contains("false"));
+            });)")
+                                                  .arg(event));
+        EXPECT_TRUE(lines.contains(isSaved)) << event;
+    }
     EXPECT_EQ(servers::readFile(m_user.path("page.xml")), OTHER_PAGE);
 }
 
