@@ -85,8 +85,10 @@ private:
     struct HandledPresses : QObject {
         bool eventFilter(QObject*, QEvent* event) override {
             const QEvent::Type type = event->type();
+            // Of several fingers, only the first one presses a button.
             if (type == QEvent::MouseButtonPress || type == QEvent::Wheel ||
-                type == QEvent::KeyPress || type == QEvent::ShortcutOverride)
+                type == QEvent::KeyPress || type == QEvent::ShortcutOverride ||
+                type == QEvent::TouchBegin || type == QEvent::TouchUpdate)
                 setTime(*static_cast<QInputEvent*>(event));
             return false;
         }
@@ -98,16 +100,17 @@ private:
     };
 
     void notePress(const xcb_generic_event_t& event) {
-        // Keys have the same fields.
+        // Keys and touches have the same fields.
         const auto& press = reinterpret_cast<const xcb_input_raw_button_press_event_t&>(event);
         if ((event.response_type & 0x7f) != XCB_GE_GENERIC) return;
         const bool isKey = press.event_type == XCB_INPUT_RAW_KEY_PRESS;
-        if (!isKey && press.event_type != XCB_INPUT_RAW_BUTTON_PRESS) return;
+        const bool isTouch = press.event_type == XCB_INPUT_RAW_TOUCH_BEGIN;
+        if (!isKey && !isTouch && press.event_type != XCB_INPUT_RAW_BUTTON_PRESS) return;
         m_press = {press.time, isKey, isKey && m_escapeKeys.contains(press.detail)};
         // Buttons in between are those of the wheel.
         constexpr std::uint32_t LAST_BUTTON = 3, FIRST_EXTRA = 8;
         if (isKey ? m_press->m_isEscape
-                  : press.detail <= LAST_BUTTON || press.detail >= FIRST_EXTRA)
+                  : isTouch || press.detail <= LAST_BUTTON || press.detail >= FIRST_EXTRA)
             m_call = m_press;
     }
 
@@ -137,7 +140,10 @@ private:
             std::uint32_t events;
         } mask{{XCB_INPUT_DEVICE_ALL_MASTER, 1},
                XCB_INPUT_XI_EVENT_MASK_RAW_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_PRESS |
-                   XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_RELEASE | XCB_INPUT_XI_EVENT_MASK_RAW_MOTION};
+                   XCB_INPUT_XI_EVENT_MASK_RAW_BUTTON_RELEASE | XCB_INPUT_XI_EVENT_MASK_RAW_MOTION |
+                   XCB_INPUT_XI_EVENT_MASK_RAW_TOUCH_BEGIN |
+                   XCB_INPUT_XI_EVENT_MASK_RAW_TOUCH_UPDATE |
+                   XCB_INPUT_XI_EVENT_MASK_RAW_TOUCH_END};
         const xcb_screen_iterator_t screen = xcb_setup_roots_iterator(xcb_get_setup(m_connection));
         xcb_input_xi_select_events(m_connection, screen.data->root, 1, &mask.head);
         xcb_flush(m_connection);
