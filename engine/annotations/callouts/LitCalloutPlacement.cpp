@@ -70,14 +70,16 @@ std::vector<sglVec2f> TakePoints(LitTextAlignment layout, std::size_t count, con
         return walk;
     };
 
-    // What stands beside a label never reaches as far as the next row.
+    // Labels keep clear of what stands beside others, too. Neighbouring rows are far enough apart.
     const float width = room.x + float(margins.left() + margins.right());
+    const float height = std::max(
+        room.y, std::min(room.y + float(margins.top() + margins.bottom()), spacing.m_step.y - 1));
     std::vector<sglVec2f> points;
     const auto isClear = [&](const sglVec2f& point) {
         return !depth.IsOnLabel(origin + point, room) &&
                std::ranges::none_of(points, [&](const sglVec2f& other) {
                    return std::abs(other.x - point.x) < width &&
-                          std::abs(other.y - point.y) < room.y;
+                          std::abs(other.y - point.y) < height;
                });
     };
     const auto isFree = [&](const sglVec2f& point) {

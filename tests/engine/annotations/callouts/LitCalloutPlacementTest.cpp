@@ -165,14 +165,14 @@ TEST(CalloutPlacement, QuantitiesBesideCalloutsDriveNoneOntoTheModel) {
 }
 
 TEST(CalloutPlacement, ManyLargeCalloutsLieOnTheModelRatherThanOnEachOther) {
-    const QMarginsF quantity(0, 0, 28, 16);
+    const QMarginsF quantity(0, 0, 35, 30);
     for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
         SCOPED_TRACE(layout);
         std::vector<LitCalloutPlacement> texts;
         for (int i = 0; i < 34; ++i)
-            texts.push_back({LitTextAlignment(layout), {20 + 20 * float(i), 300}, {32, 26}});
+            texts.push_back({LitTextAlignment(layout), {20 + 25 * float(i), 400}, {39, 26}});
         LitCalloutPairings pairings;
-        FindPositions(texts, {0, 0, 770, 555}, MakeCoveredDepth({770, 555}), pairings, quantity);
+        FindPositions(texts, {0, 0, 1024, 740}, MakeCoveredDepth({1024, 740}), pairings, quantity);
         for (const LitCalloutPlacement& text : texts)
             for (const LitCalloutPlacement& other : texts) {
                 const sglVec2f corner = text.m_placedPoint - text.m_size / 2,
