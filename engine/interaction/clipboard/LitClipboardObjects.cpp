@@ -308,12 +308,32 @@ void TakeOverPoints(CLitActorCurvePolyline& curve) {
         anchor->SetWorldFrame(places[id]);
 }
 
-/// On another sheet its place may lie beside the paper.
-void MoveOntoSheet(CLit2dWidgetPanel& panel, const CLitViewport& viewport) {
-    if (!panel.GetDrawable2d() || panel.GetUnits() != LitWidgetUnits::LIT_MILLIMETRES) return;
-    const QRectF place = panel.GetDrawable2d()->GetPixelRect(&viewport);
+/// On another sheet their places may lie beside the paper. They keep their arrangement, and move
+/// closer together only where it is larger than the sheet.
+void MoveOntoSheet(std::vector<CLit2dWidgetPanel*> panels, const CLitViewport& viewport) {
+    std::erase_if(panels, [](const CLit2dWidgetPanel* panel) {
+        return !panel->GetDrawable2d() || panel->GetUnits() != LitWidgetUnits::LIT_MILLIMETRES;
+    });
+    const auto getPlace = [&](const CLit2dWidgetPanel* panel) {
+        return panel->GetDrawable2d()->GetPixelRect(&viewport).normalized();
+    };
+    QRectF all;
+    for (const CLit2dWidgetPanel* const panel : panels)
+        all |= getPlace(panel);
     const CLitPaperOutputManager& paper = *viewport.GetVornic()->GetPaperOutputManager();
-    panel.MoveBy(paper.MoveOntoPaper(place, viewport).topLeft() - place.topLeft(), &viewport);
+    const QPointF corner = paper.MoveOntoPaper(all, viewport).topLeft();
+    const QSizeF room = all.size().boundedTo(paper.GetPaperExtent(viewport).size());
+    const auto getShare = [](double present, double former) {
+        return former > 0 ? std::max(present, 0.0) / former : 0;
+    };
+    for (CLit2dWidgetPanel* const panel : panels) {
+        const QRectF place = getPlace(panel);
+        const QPointF way = place.topLeft() - all.topLeft();
+        const QSizeF left = room - place.size(), formerLeft = all.size() - place.size();
+        const QPointF target(way.x() * getShare(left.width(), formerLeft.width()),
+                             way.y() * getShare(left.height(), formerLeft.height()));
+        panel->MoveBy(corner + target - place.topLeft(), &viewport);
+    }
 }
 
 /// So that it doesn't cover its source.
@@ -739,6 +759,7 @@ void LitPastedObjects::Insert(int number) {
     const platform::XmlElement quotes = m_document.documentElement().child(CLIPBOARD_QUOTES);
     const bool isVersion = HasPartsOfSource();
     std::vector<CLitText*> lostTexts, labels;
+    std::vector<CLit2dWidgetPanel*> panels;
     // They have at rest what they were read with.
     std::set<CLitActor*> unchanged;
     for (const Pasted& pasted : m_objects) {
@@ -769,9 +790,11 @@ void LitPastedObjects::Insert(int number) {
         if (auto* const curve = dynamic_cast<CLitActorCurvePolyline*>(&actor);
             curve && !curve->IsPath())
             TakeOverPoints(*curve);
-        if (panel && m_bOtherSheet) MoveOntoSheet(*panel, m_viewport);
-        if (panel) ShiftPanel(*panel, number, m_viewport);
+        if (panel) panels.push_back(panel);
     }
+    if (m_bOtherSheet) MoveOntoSheet(panels, m_viewport);
+    for (CLit2dWidgetPanel* const panel : panels)
+        ShiftPanel(*panel, number, m_viewport);
     PlaceAroundCenter(lostTexts);
     const auto isInSight = [this](CLitText* text) { return IsInSight(*text); };
     std::vector<CLitText*> placed;

@@ -293,6 +293,38 @@ TEST_F(LitClipboardObjectsTest, OfAVersionWithAnotherSheetOnlyWhatIsNewIsPasted)
     }
 }
 
+TEST_F(LitClipboardObjectsTest, PhotosOfALargerSheetDontLieOnOneAnotherOnASmallerOne) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("small.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    const LitRef<CLitVornic> other = m_core;
+    const auto row = LitMake<CLitSelection>();
+    for (const int left : {360, 440, 520})
+        row->Add(AddImage({qreal(left), 300, 70, 35}).get());
+    other->GetSelectionManager()->SetSelection(*row);
+    ASSERT_TRUE(other->GetSelectionManager()->Copy());
+
+    // The row is 115 mm long.
+    const std::pair<float, std::vector<float>> cases[] = {{200, {85, 125, 165}},
+                                                          {100, {0, 32.5f, 65}}};
+    for (const auto& [width, expected] : cases) {
+        SCOPED_TRACE(width);
+        ShowDocument(path);
+        CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
+        paper.SetLandscape(false);
+        paper.SetWidth(width);
+        paper.RefreshAll();
+        ASSERT_TRUE(GetSelections().Paste());
+        std::vector<float> places;
+        for (const CLitModifiable* const photo : GetSelections().GetSelection()->GetList())
+            places.push_back(dynamic_cast<const CLit2dWidgetPanel&>(*photo).GetLeft());
+        std::ranges::sort(places);
+        ASSERT_EQ(places.size(), expected.size());
+        for (std::size_t i = 0; i < places.size(); ++i)
+            EXPECT_NEAR(places[i], expected[i], 0.1);
+    }
+}
+
 TEST_F(LitClipboardObjectsTest, ALabelWhosePartIsGoneFromTheNextVersionStaysAtItsPlaceAndIsNamed) {
     AddMesh("Plate", 0, 0);
     const auto seal = AddMesh("Seal", 0.4f, 0.2f);
