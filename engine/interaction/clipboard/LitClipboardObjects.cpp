@@ -163,6 +163,8 @@ bool IsPassing(const CLitActor& actor, const QString& key) {
         if (key == u"Text.Position") return alignment != LIT_ALIGN_FREE_3D;
         if (key == u"Text.Callout2D") return alignment != LIT_ALIGN_FREE_2D;
     }
+    // What comes from another document comes on top.
+    if (key == u"Widget.Depth") return true;
     const CLitAnchor* const target = actor.FindAnchor(LIT_ANCHOR_TARGET);
     return key == u"Actor.Location" && target && target->GetOwner() != &actor;
 }
@@ -334,6 +336,13 @@ void MoveOntoSheet(std::vector<CLit2dWidgetPanel*> panels, const CLitViewport& v
                              way.y() * getShare(left.height(), formerLeft.height()));
         panel->MoveBy(corner + target - place.topLeft(), &viewport);
     }
+}
+
+/// Of all that the document has, in their own order.
+void PutOnTop(std::vector<CLit2dWidgetPanel*> panels) {
+    std::ranges::stable_sort(panels, {}, &CLit2dWidgetPanel::GetDepth);
+    for (CLit2dWidgetPanel* const panel : panels)
+        panel->SetDepth(TakeWidgetDepth(panel->GetVornic()));
 }
 
 /// So that it doesn't cover its source.
@@ -519,7 +528,8 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
     m_bOtherSheet = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SHEET) !=
                     DescribeSheet(*m_core.GetPaperOutputManager());
     const QString source = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SOURCE);
-    if (!source.isEmpty() && source != target) LeaveOutKnown(elements);
+    m_bOtherDocument = !source.isEmpty() && source != target;
+    if (m_bOtherDocument) LeaveOutKnown(elements);
     LeaveOutLostMarks(elements);
     if (elements.empty()) return false;
     TakeMeantFiles(m_document.documentElement().child(CLIPBOARD_FILES));
@@ -793,6 +803,7 @@ void LitPastedObjects::Insert(int number) {
         if (panel) panels.push_back(panel);
     }
     if (m_bOtherSheet) MoveOntoSheet(panels, m_viewport);
+    if (m_bOtherDocument) PutOnTop(panels);
     for (CLit2dWidgetPanel* const panel : panels)
         ShiftPanel(*panel, number, m_viewport);
     PlaceAroundCenter(lostTexts);

@@ -104,6 +104,7 @@ private:
     QSet<QString> m_refused;
     /// The names of those whose sources are here, too.
     QSet<QString> m_doubles;
+    bool m_bOtherDocument = false;
     /// Their document's sheet has another size than this one's.
     bool m_bOtherSheet = false;
     bool m_bKnown = false;

@@ -325,6 +325,36 @@ TEST_F(LitClipboardObjectsTest, PhotosOfALargerSheetDontLieOnOneAnotherOnASmalle
     }
 }
 
+TEST_F(LitClipboardObjectsTest, PhotosOfAnotherDocumentLieOnThoseThatAreHere) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("other.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    const LitRef<CLitVornic> other = m_core;
+    const auto lower = AddImage({100, 100, 80, 40}), upper = AddImage({120, 100, 80, 40});
+    const auto both = LitMake<CLitSelection>();
+    for (const auto& [photo, name] : {std::pair{upper, "Upper"}, {lower, "Lower"}}) {
+        photo->SetDisplayName(name);
+        both->Add(photo.get());
+    }
+    other->GetSelectionManager()->SetSelection(*both);
+    ASSERT_TRUE(other->GetSelectionManager()->Copy());
+
+    ShowDocument(path);
+    AddImage({80, 80, 200, 100});
+    AddImage({80, 80, 200, 100});
+    const auto present = AddImage({80, 80, 200, 100});
+    ASSERT_TRUE(GetSelections().Paste());
+    const auto getDepth = [&](const CLitActor& source) {
+        const auto* const copy = dynamic_cast<const CLit2dWidgetPanel*>(
+            m_core->GetObjGlobalServer()->FindObject(source.GetName()));
+        return copy ? copy->GetDepth() : -1;
+    };
+    EXPECT_GT(getDepth(*lower), present->GetDepth());
+    EXPECT_GT(getDepth(*upper), getDepth(*lower));
+    // They are the same, though they lie higher here.
+    EXPECT_FALSE(GetSelections().Paste());
+}
+
 TEST_F(LitClipboardObjectsTest, ALabelWhosePartIsGoneFromTheNextVersionStaysAtItsPlaceAndIsNamed) {
     AddMesh("Plate", 0, 0);
     const auto seal = AddMesh("Seal", 0.4f, 0.2f);
