@@ -88,9 +88,16 @@ bool IsBomTableSetting(const CLitVornic& core, QStringView key) {
     return key.startsWith(u"Widget.BOM.") && key != u"Widget.BOM.Font" && FindBomTable(&core);
 }
 
-void WriteBomTableSettings(CLitVornic& core, const CLitVornicProperties& set) {
+/// The others stay as they are: another paper format may just have moved the table.
+void WriteBomTableSettings(CLitVornic& core, const CLitVornicProperties& set,
+                           const std::vector<QString>& keys) {
+    CLitVectorImageBOM& table = *FindBomTable(&core);
+    const auto settings = LitMake<CLitVornicProperties>();
+    table.CopySettingsTo(*settings);
+    for (const QString& key : keys)
+        CopySettingValue(set, *settings, key);
     const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
-    FindBomTable(&core)->AppendChanges(set, command->GetMap());
+    table.AppendChanges(*settings, command->GetMap());
     if (!command->GetMap().IsEmpty()) core.GetCommandManager()->PushCommand(command);
 }
 
@@ -196,18 +203,18 @@ void CLitPageAdvancedProperties::WriteToDocument(const CLitVornicProperties& set
     CLitVornic& core = *GetVornic();
     if (core.GetBOMManager() && IsChanged(set, u"BOM.Filter"))
         core.GetBOMManager()->SetFilterFlags(set.GetBOMFilter(), ~0u);
-    bool tableChanged = false;
+    std::vector<QString> tableKeys;
     LitGroundChange ground(core);
     for (const QString& key : GetOwnKeys()) {
         if (!IsChanged(set, key)) continue;
         if (IsBomTableSetting(core, key))
-            tableChanged = true;
+            tableKeys.push_back(key);
         else if (std::ranges::count(GROUND_PROPERTIES, key))
             ground.Set(key, set);
         else
             CopySettingValue(set, *FindSettingHolder(core, key), key);
     }
     ground.Push();
-    if (tableChanged) WriteBomTableSettings(core, set);
+    if (!tableKeys.empty()) WriteBomTableSettings(core, set, tableKeys);
     core.RedrawAll();
 }

@@ -31,6 +31,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropString.h"
 #include "gui/controls/dialogs/LitFileDialogPreview.h"
 #include "gui/controls/frame/LitGUISettings.h"
@@ -42,6 +43,7 @@
 #include "gui/pages/document/LitPageAnimation.h"
 #include "gui/pages/document/LitPageFileHistory.h"
 #include "gui/pages/document/LitPageImageQuality.h"
+#include "gui/pages/document/LitPagePaperOutput.h"
 #include "gui/pages/document/LitPageProject.h"
 #include "gui/pages/document/LitPageUnits.h"
 #include "gui/pages/document/LitPageViewports.h"
@@ -463,6 +465,26 @@ TEST_F(PlayerDialogsTest, two_pages_show_the_bom_table_and_change_it_undoably) {
         GetCore().GetCommandManager()->Undo();
     EXPECT_FALSE(table.IsVisible());
     EXPECT_TRUE(table.IsFilteredOnCallouts());
+}
+
+TEST_F(PlayerDialogsTest, the_bom_table_goes_with_the_paper_format_though_it_is_changed_beside_it) {
+    CLitVectorImageBOM& table = *FindBomTable(&GetCore());
+    SetValue<CLitPropEnum>(table, u"Widget.BOM.Position", std::uint32_t(LIT_BOM_FREE));
+    const float left = table.GetLeft(), width = table.GetWidth();
+    const double sheet = GetCore().GetPaperOutputManager()->GetPaperSize().width();
+    Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+        CLitTreePropSheetCtrl& pages = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
+        pages.SelectPage(*pages.FindPage(LitPageKey::Advanced));
+        runEvents();
+        ToggleGridRow(*pages.FindPage(LitPageKey::Advanced), "Widget.BOM.FilterOnVisibleCallouts");
+        Enter(dialog, LitPageKey::PaperOutput, CLitPagePaperOutput::ID_FORMAT, "A3");
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    });
+    const double scale = GetCore().GetPaperOutputManager()->GetPaperSize().width() / sheet;
+    EXPECT_GT(scale, 1.4);
+    EXPECT_NEAR(table.GetLeft(), left * scale, 0.01);
+    EXPECT_NEAR(table.GetWidth(), width * scale, 0.01);
+    EXPECT_FALSE(table.IsFilteredOnCallouts());
 }
 
 /// The texts of each line, from the drawing that the sheet shows.
