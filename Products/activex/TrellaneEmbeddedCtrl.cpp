@@ -177,10 +177,6 @@ void CtrellaneEmbeddedCtrl::ReleaseCore() {
         m_coreSwitches.m_bMeasurementsPersist = scene->m_bMeasurementsPersist;
     m_coreSwitches.m_bAssemblyIndicator = m_core->m_switches.m_bAssemblySelectionIndicator;
     m_coreSwitches.m_bKinematics = IsKinematicActivated();
-    // The other buttons navigate while they are held, whatever the left one does.
-    if (GetCurrentViewport() &&
-        !(QGuiApplication::mouseButtons() & (Qt::MiddleButton | Qt::RightButton)))
-        m_coreSwitches.m_nMouseNavigation = GetMouseNavigationMode();
     SetVornic(nullptr);
     m_core = nullptr;
 }

@@ -159,7 +159,6 @@ private:
         bool m_bAssemblyIndicator = true;
         bool m_bMeasurementsPersist = true;
         bool m_bKinematics = false;
-        /// Until a script chooses one in the next core.
         std::int32_t m_nMouseNavigation = 0;
     };
 

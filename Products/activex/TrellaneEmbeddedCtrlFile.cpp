@@ -215,7 +215,7 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
     // A script may have switched it on again when it heard of the document, or started a tool.
     if (const std::int32_t navigation = m_coreSwitches.m_nMouseNavigation;
         navigation && viewport && viewport->GetInteractionMode() == LitViewportMode::LIT_SELECT)
-        CLitIVornicAPI::SetMouseNavigationMode(navigation);
+        SetMouseNavigationMode(navigation);
     // One that was downloaded has told so before.
     if (!m_document.m_file.isEmpty()) SetReadyState(LIT_COMPLETE);
 }

@@ -28,7 +28,6 @@
 
 #include <algorithm>
 #include <cwchar>
-#include <utility>
 
 // The control's own members of the dispatch interface.
 
@@ -247,13 +246,12 @@ void Ctrl::OnSceneUpdated() {
 }
 
 bool Ctrl::SetMouseNavigationMode(std::int32_t navigation) {
-    // Without a viewport it is for the next.
-    const std::int32_t former =
-        std::exchange(m_coreSwitches.m_nMouseNavigation, GetCurrentViewport() ? 0 : navigation);
-    // The second call for the same one ends it, but pages may choose it for each document.
-    const bool isKept =
-        navigation && navigation == former && navigation == GetMouseNavigationMode();
-    return isKept || CLitIVornicAPI::SetMouseNavigationMode(navigation);
+    if (!CLitIVornicAPI::SetMouseNavigationMode(navigation)) return false;
+    // The second call for the same one ends it. Without a viewport it is for the next.
+    const CLitViewport* const viewport = GetCurrentViewport();
+    const bool isOn = !viewport || viewport->GetInteractionMode() == LitViewportMode::LIT_NAVIGATE;
+    m_coreSwitches.m_nMouseNavigation = isOn ? navigation : 0;
+    return true;
 }
 
 // The document and the program

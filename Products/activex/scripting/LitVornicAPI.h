@@ -182,8 +182,6 @@ public:
     void Undo();
     void Redo();
     virtual bool SetMouseNavigationMode(std::int32_t navigation);
-    /// As it is, whoever has chosen it.
-    std::int32_t GetMouseNavigationMode() const;
     /// @}
 
     /// Scene settings as property texts

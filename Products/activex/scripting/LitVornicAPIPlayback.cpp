@@ -14,7 +14,6 @@
 #include "Products/activex/scripting/LitScriptObjects.h"
 
 #include <algorithm>
-#include <iterator>
 #include <memory>
 
 static const platform::MemberRegistrar<CLitVornicAPI> s_playbackMembers([](auto& table) {
@@ -48,10 +47,13 @@ enum RefreshType : std::int16_t {
     LIT_REFRESH_ANTIALIASED = 2
 };
 
-/// By the numbers that scripts have for them. With the first the mouse selects.
-constexpr std::int32_t MOUSE_MODES[] = {LIT_NAVIGATION_NONE, LIT_NAVIGATION_ROTATE,
-                                        LIT_NAVIGATION_PAN, LIT_NAVIGATION_ZOOM,
-                                        LIT_NAVIGATION_FLY};
+enum MouseNavigation : std::int32_t {
+    LIT_MOUSE_SELECTS = 0,
+    LIT_MOUSE_ROTATES = 1,
+    LIT_MOUSE_PANS = 2,
+    LIT_MOUSE_ZOOMS = 3,
+    LIT_MOUSE_FLIES = 4
+};
 
 void GoToFrame(const CLitVornic& core, std::int32_t frame) {
     const auto command = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core.GetKeyframer()));
@@ -206,21 +208,25 @@ void CLitVornicAPI::Redo() {
 }
 
 bool CLitVornicAPI::SetMouseNavigationMode(std::int32_t navigation) {
-    if (!m_pVornic || navigation < 0 || navigation >= std::ssize(MOUSE_MODES)) return false;
+    if (!m_pVornic) return false;
     CLitUICommands commands(m_pVornic->GetCurrentViewport(), m_pVornic);
-    if (const std::int32_t mode = MOUSE_MODES[navigation]; mode == LIT_NAVIGATION_NONE)
+    switch (navigation) {
+    case LIT_MOUSE_SELECTS:
         commands.SelectMode();
-    else if (mode == LIT_NAVIGATION_FLY)
+        return true;
+    case LIT_MOUSE_ROTATES:
+        commands.SetNavigationMode(LIT_NAVIGATION_ROTATE);
+        return true;
+    case LIT_MOUSE_PANS:
+        commands.SetNavigationMode(LIT_NAVIGATION_PAN);
+        return true;
+    case LIT_MOUSE_ZOOMS:
+        commands.SetNavigationMode(LIT_NAVIGATION_ZOOM);
+        return true;
+    case LIT_MOUSE_FLIES:
         commands.FlyThrough();
-    else
-        commands.SetNavigationMode(mode);
-    return true;
-}
-
-std::int32_t CLitVornicAPI::GetMouseNavigationMode() const {
-    if (!m_pVornic) return 0;
-    const CLitUICommands commands(m_pVornic->GetCurrentViewport(), m_pVornic);
-    const auto mode = std::ranges::find_if(
-        MOUSE_MODES, [&commands](std::int32_t each) { return commands.IsNavigationMode(each); });
-    return mode == std::end(MOUSE_MODES) ? 0 : std::int32_t(mode - std::begin(MOUSE_MODES));
+        return true;
+    default:
+        return false;
+    }
 }

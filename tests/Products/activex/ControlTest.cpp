@@ -1006,13 +1006,6 @@ TEST_F(ControlTest, SwitchesOfAScriptHoldForTheNextDocument) {
     drag(1);
     Put("DrawingName", m_user.path("sample.vrk"));
     EXPECT_EQ(getDrag(), LIT_NAVIGATION_ROTATE);
-    // For pages that choose it for each document.
-    drag(1);
-    EXPECT_EQ(getDrag(), LIT_NAVIGATION_ROTATE);
-    // The user's choice holds, too.
-    m_frame->GetCommands().Run(COMMAND_SELECT);
-    Put("DrawingName", m_user.path("sample.vrk"));
-    EXPECT_EQ(getDrag(), LIT_NAVIGATION_NONE);
     // The next document is still to come.
     Put("DrawingName", "");
     const LitRef<CLitVornic> former = m_frame->GetVornic();
@@ -1020,6 +1013,9 @@ TEST_F(ControlTest, SwitchesOfAScriptHoldForTheNextDocument) {
     drag(2);
     EXPECT_TRUE(waitFor([&] { return m_frame->GetVornic() != former && !m_frame->IsOpening(); }));
     EXPECT_EQ(getDrag(), LIT_NAVIGATION_PAN);
+    drag(2);
+    Put("DrawingName", m_user.path("sample.vrk"));
+    EXPECT_EQ(getDrag(), LIT_NAVIGATION_NONE);
 }
 
 TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
