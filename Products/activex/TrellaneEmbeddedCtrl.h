@@ -92,7 +92,6 @@ public:
     bool IsDeaf() const override;
     void SetModified(bool modified) override;
     void OpenDocument(const QString& path) override;
-    bool SetMouseNavigationMode(std::int32_t navigation) override;
     void ReportError(std::int32_t code, const QString& description,
                      std::int32_t helpContext) override;
     void WaitForPlayEnd(CLitKeyframer& keyframer) override;
@@ -159,7 +158,6 @@ private:
         bool m_bAssemblyIndicator = true;
         bool m_bMeasurementsPersist = true;
         bool m_bKinematics = false;
-        std::int32_t m_nMouseNavigation = 0;
     };
 
     struct Document {

@@ -212,10 +212,6 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
     CLitViewport* const viewport = GetCurrentViewport();
     if (viewport && CLitIO::GetExtension(m_document.m_file).toLower() == GetGeometryExtension())
         CLitUICommands(viewport, m_core.get()).ZoomFitAll();
-    // A script may have switched it on again when it heard of the document, or started a tool.
-    if (const std::int32_t navigation = m_coreSwitches.m_nMouseNavigation;
-        navigation && viewport && viewport->GetInteractionMode() == LitViewportMode::LIT_SELECT)
-        SetMouseNavigationMode(navigation);
     // One that was downloaded has told so before.
     if (!m_document.m_file.isEmpty()) SetReadyState(LIT_COMPLETE);
 }

@@ -245,15 +245,6 @@ void Ctrl::OnSceneUpdated() {
     if (m_nCameraSmoothTime != GetDefaultSmoothTime()) OnCameraSmoothTime();
 }
 
-bool Ctrl::SetMouseNavigationMode(std::int32_t navigation) {
-    if (!CLitIVornicAPI::SetMouseNavigationMode(navigation)) return false;
-    // The second call for the same one ends it. Without a viewport it is for the next.
-    const CLitViewport* const viewport = GetCurrentViewport();
-    const bool isOn = !viewport || viewport->GetInteractionMode() == LitViewportMode::LIT_NAVIGATE;
-    m_coreSwitches.m_nMouseNavigation = isOn ? navigation : 0;
-    return true;
-}
-
 // The document and the program
 
 void Ctrl::AddDocumentMembers(Table& table) {

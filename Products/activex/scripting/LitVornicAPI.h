@@ -181,7 +181,7 @@ public:
     void RefreshScene(std::int16_t refreshType);
     void Undo();
     void Redo();
-    virtual bool SetMouseNavigationMode(std::int32_t navigation);
+    bool SetMouseNavigationMode(std::int32_t navigation);
     /// @}
 
     /// Scene settings as property texts

@@ -22,7 +22,6 @@
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitUntakenChanges.h"
 #include "engine/views/LitView.h"
-#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
@@ -993,29 +992,6 @@ TEST_F(ControlTest, SwitchesOfAScriptHoldForTheNextDocument) {
         Put("DrawingName", m_user.path("sample.vrk"));
         EXPECT_TRUE(Get(name).toBool()) << name;
     }
-
-    const auto drag = [this](int navigation) {
-        m_control->invokeByName("SetMouseNavigationMode", InvokeKind::Call, {navigation});
-    };
-    const auto getDrag = [this] {
-        const CLitViewport& viewport = *m_frame->GetVornic()->GetCurrentViewport();
-        return viewport.GetInteractionMode() == LitViewportMode::LIT_NAVIGATE
-                   ? viewport.GetNavigator()->GetMode()
-                   : LIT_NAVIGATION_NONE;
-    };
-    drag(1);
-    Put("DrawingName", m_user.path("sample.vrk"));
-    EXPECT_EQ(getDrag(), LIT_NAVIGATION_ROTATE);
-    // The next document is still to come.
-    Put("DrawingName", "");
-    const LitRef<CLitVornic> former = m_frame->GetVornic();
-    Put("FileName", m_user.path("sample.vrk"));
-    drag(2);
-    EXPECT_TRUE(waitFor([&] { return m_frame->GetVornic() != former && !m_frame->IsOpening(); }));
-    EXPECT_EQ(getDrag(), LIT_NAVIGATION_PAN);
-    drag(2);
-    Put("DrawingName", m_user.path("sample.vrk"));
-    EXPECT_EQ(getDrag(), LIT_NAVIGATION_NONE);
 }
 
 TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
