@@ -106,7 +106,7 @@ CLitOGLWnd* CMainFrame::CreateView() {
 void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
     m_newRecentFile = addToRecentList ? path : QString();
     // Somebody else may have come.
-    if (path != GetDocumentPath()) m_formerSizes.clear();
+    if (path != GetDocumentPath()) m_toldSizes.clear();
     CLitPWFrameWnd::OpenDocument(path);
 }
 
@@ -131,10 +131,8 @@ void CMainFrame::TellOfChanges() {
     const QString path = GetDocumentPath();
     const QStringList lost =
         lostParts.text(path).value_or(QString()).split(u'\n', Qt::SkipEmptyParts);
-    QStringList& formerSizes = m_formerSizes[path];
-    const LitChangedParts present = TellOfChangedParts(*GetVornic(), {formerSizes, lost});
-    formerSizes << present.m_formerSizes;
-    formerSizes.removeDuplicates();
+    const LitChangedParts present = TellOfChangedParts(*GetVornic(), {m_toldSizes[path], lost});
+    m_toldSizes[path] = present.m_formerSizes;
     if (present.m_lost.isEmpty() && !lost.isEmpty())
         lostParts.removeValue(path);
     else if (present.m_lost != lost)

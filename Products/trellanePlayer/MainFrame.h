@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/views/LitIObsLinkManager.h"
 #include "gui/player/LitPWFrameWnd.h"
 
@@ -55,7 +56,7 @@ private:
     std::function<void(const QString&)> m_addRecent;
     /// Joins the recent files when it has been opened.
     QString m_newRecentFile;
-    /// By document: readings that its parts no longer have, as the present reader knows.
-    std::map<QString, QStringList> m_formerSizes;
+    /// By document, of the present reader.
+    std::map<QString, LitToldSizes> m_toldSizes;
     QString m_title;
 };

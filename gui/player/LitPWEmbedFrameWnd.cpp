@@ -2,9 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/measurements/base/LitChangedParts.h"
-#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/viewport/LitViewport.h"
 #include "gui/controls/frame/LitSizingControlBar.h"
@@ -216,18 +214,13 @@ void CLitPWEmbedFrameWnd::OnDocumentOpened() {
 
 void CLitPWEmbedFrameWnd::TellOfFormerSizes() {
     if (!isVisible()) return;
-    const CLitVornic& core = *GetVornic();
-    const QStringList present =
-        FindFormerSizes(core, core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS));
-    QStringList& told = m_formerSizes[GetDocumentPath()];
-    if (std::ranges::all_of(present, [&](const QString& each) { return told.contains(each); }))
-        return;
-    told << present;
-    told.removeDuplicates();
+    const QStringList news = FindFormerSizes(*GetVornic(), m_toldSizes[GetDocumentPath()]);
+    if (news.isEmpty()) return;
     // It may still be open when parts are loaded.
-    const QString text = DescribeFormerSizes(m_sizesMessage ? told : present);
+    if (!m_sizesMessage) m_formerSizes.clear();
+    m_formerSizes << news;
     delete m_sizesMessage;
-    m_sizesMessage = platform::tellBeside(*this, text);
+    m_sizesMessage = platform::tellBeside(*this, DescribeFormerSizes(m_formerSizes));
 }
 
 void CLitPWEmbedFrameWnd::Retire() {

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "engine/measurements/base/LitFormerSizes.h"
 #include "gui/player/LitPWFrameWnd.h"
 
 #include <QPointer>
+#include <QStringList>
 
 #include <cstdint>
 #include <map>
@@ -124,9 +126,11 @@ private:
     bool m_bHasUser = false;
     /// The desktop logs the user off, who has been asked before; the host still closes its windows.
     bool m_bDesktopEnds = false;
-    /// By document: readings that its parts no longer have, as the user knows.
-    std::map<QString, QStringList> m_formerSizes;
+    /// By document.
+    std::map<QString, LitToldSizes> m_toldSizes;
     QPointer<QWidget> m_sizesMessage;
+    /// The readings in it.
+    QStringList m_formerSizes;
     std::vector<QPointer<QWidget>> m_restingWindows;
     /// Has all of the work, until somebody clicks or types again.
     QString m_copy;

@@ -2,7 +2,6 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/measurements/base/LitFormerSizes.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/storage/io/LitFileErrors.h"
@@ -45,17 +44,12 @@ static void TellAsOutdated(CLitVornic& core, const QStringList& formerSizes,
 LitChangedParts TellOfChangedParts(CLitVornic& core, const LitChangedParts& told) {
     CLitSceneManager* const scene = core.GetSceneManager();
     if (!scene) return {};
-    LitChangedParts present{FindFormerSizes(core, scene->GetActors(LitActorCategory::LIT_TEXTS)),
-                            {}};
+    LitChangedParts present{told.m_formerSizes, {}};
+    const QStringList formerSizes = FindFormerSizes(core, present.m_formerSizes);
     const QStringList leftBehind = FindLeftBehind(core, present.m_lost);
-    const auto isNews = [](const QStringList& found, const QStringList& known) {
-        return !std::ranges::all_of(found,
-                                    [&](const QString& each) { return known.contains(each); });
-    };
-    TellAsOutdated(core,
-                   isNews(present.m_formerSizes, told.m_formerSizes) ? present.m_formerSizes
-                                                                     : QStringList(),
-                   isNews(present.m_lost, told.m_lost) ? leftBehind : QStringList());
+    const bool isKnown = std::ranges::all_of(
+        present.m_lost, [&](const QString& each) { return told.m_lost.contains(each); });
+    TellAsOutdated(core, formerSizes, isKnown ? QStringList() : leftBehind);
     return present;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/measurements/base/LitFormerSizes.h"
+
 #include <QStringList>
 
 #include <vector>
@@ -9,8 +11,8 @@ class CLitVornic;
 
 /// What has become of parts that come from files that change.
 struct LitChangedParts {
-    /// Readings that they no longer have.
-    QStringList m_formerSizes;
+    /// Measurements whose readings they no longer have.
+    LitToldSizes m_formerSizes;
     /// Identifiers of those that have gone, and left labels or measurements behind.
     QStringList m_lost;
 };
@@ -19,7 +21,7 @@ struct LitChangedParts {
 QString DescribeFormerSizes(const QStringList& readings);
 
 /// Tells the user which of the document's labels and measurements no longer fit its parts. Returns
-/// what is so now; nothing is said of what was all `told` before.
+/// what is so now; nothing is said of what was `told` before.
 LitChangedParts TellOfChangedParts(CLitVornic& core, const LitChangedParts& told = {});
 
 /// The same of actors that have just been pasted. Some of these may have lost their parts on the

@@ -618,10 +618,6 @@ QStringList FindFormerSizes(const CLitVornic& core, const std::vector<CLitActor*
     return readings;
 }
 
-static platform::RegistryKey GetToldSizesKey() {
-    return platform::applicationProfile().subkey(QStringLiteral("Former Sizes"));
-}
-
 static std::vector<CLitQuotation*> FindToldSizes(const CLitVornic& core) {
     std::vector<CLitQuotation*> told;
     for (CLitActor* const actor : core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS))
@@ -629,6 +625,23 @@ static std::vector<CLitQuotation*> FindToldSizes(const CLitVornic& core) {
             measurement && measurement->m_dShape != 0)
             told.push_back(measurement);
     return told;
+}
+
+QStringList FindFormerSizes(const CLitVornic& core, LitToldSizes& told) {
+    const auto& actors = core.GetSceneManager()->GetActors(LitActorCategory::LIT_TEXTS);
+    for (CLitActor* const actor : actors)
+        if (auto* const measurement = dynamic_cast<CLitQuotation*>(actor))
+            if (const auto known = told.find(actor->GetIdent()); known != told.end())
+                NoteShape(core, *measurement, known->second);
+    const QStringList readings = FindFormerSizes(core, actors);
+    told.clear();
+    for (const CLitQuotation* const measurement : FindToldSizes(core))
+        told[measurement->GetIdent()] = measurement->m_dShape;
+    return readings;
+}
+
+static platform::RegistryKey GetToldSizesKey() {
+    return platform::applicationProfile().subkey(QStringLiteral("Former Sizes"));
 }
 
 void RememberToldSizes(const CLitVornic& core, const QString& path) {
@@ -642,7 +655,7 @@ void RememberToldSizes(const CLitVornic& core, const QString& path) {
 }
 
 void ForgetSizesToldToOthers(const CLitVornic& core, const QString& path) {
-    std::map<QString, double> own;
+    LitToldSizes own;
     for (const QString& told : GetToldSizesKey().text(path).value_or(QString()).split(u'\n'))
         own[told.section(u' ', 1)] = told.section(u' ', 0, 0).toDouble();
     for (CLitQuotation* const measurement : FindToldSizes(core))

@@ -2,6 +2,7 @@
 
 #include <QStringList>
 
+#include <map>
 #include <vector>
 
 class CLitActor;
@@ -13,6 +14,14 @@ class CLitVornic;
 /// these come from files that change. A document that is saved then keeps that they have been told,
 /// until the parts change again.
 QStringList FindFormerSizes(const CLitVornic& core, const std::vector<CLitActor*>& actors);
+
+/// By the measurement's identifier: the shape of its parts when somebody was told that its reading
+/// belongs to former ones.
+using LitToldSizes = std::map<QString, double>;
+
+/// Those of the document that its reader doesn't know yet. What the reader was `told`, also without
+/// saving the document, is brought up to date.
+QStringList FindFormerSizes(const CLitVornic& core, LitToldSizes& told);
 
 /// The document keeps what somebody has been told; the user's profile keeps what this user has been
 /// told and has then saved. Everybody else is told, too, and this user of what has changed since.

@@ -3,6 +3,7 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/views/LitLinkManager.h"
@@ -366,12 +367,24 @@ TEST_F(QtHostTest, whoever_reads_a_former_size_is_told_once) {
     const ScriptedPrompts prompts;
     Open(0);
     EXPECT_EQ(prompts.texts, QStringList());
-    for (const char* const name : {"pump.vrk", "motor.vrk", "pump.vrk"}) {
-        ASSERT_TRUE(vrkSetFileName(GetHost(0), m_user.path(name).toStdWString().c_str()));
+    const auto open = [this](const char* name) {
+        EXPECT_TRUE(vrkSetFileName(GetHost(0), m_user.path(name).toStdWString().c_str()));
         EXPECT_EQ(QFileInfo(GetFrame(0)->GetDocumentPath()).fileName(), name);
+    };
+    for (const char* const name : {"pump.vrk", "motor.vrk", "pump.vrk"}) {
+        open(name);
         EXPECT_EQ(prompts.texts.size(), 1) << name;
     }
-    EXPECT_TRUE(prompts.texts.value(0).contains("Bore"));
+    // The part has changed again.
+    const auto other = test::AddSolid(*core, test::MakeTubeCorners(0.3f, 0.14f, 0.4f, 64));
+    ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
+    core->GetSceneManager()->GetAssyRoot()->RemoveChild(other.get());
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path("pump.vrk"), {}));
+    open("motor.vrk");
+    open("pump.vrk");
+    EXPECT_EQ(prompts.texts.size(), 2);
+    for (const QString& text : prompts.texts)
+        EXPECT_TRUE(text.contains("Bore")) << qPrintable(text);
 }
 
 TEST_F(QtHostTest, unsaved_work_is_kept_when_the_host_destroys_its_window) {

@@ -38,9 +38,8 @@ TEST_F(OpenPlayer, former_sizes_are_told_to_whoever_reads_them) {
         const char* m_measured;
         float m_bore;
         bool m_isTold;
-    } cases[] = {{"Bore", 0.1f, false},
-                 {"Bore", 0.12f, true},
-                 {"Bore", 0.12f, false},
+    } cases[] = {{"Bore", 0.1f, false},    {"Bore", 0.12f, true}, {"Bore", 0.12f, false},
+                 {"Bore", 0.14f, true},    {"Bore", 0.1f, false}, {"Bore", 0.14f, true},
                  {"New bore", 0.12f, true}};
     for (const auto& [name, bore, isTold] : cases) {
         const LitRef<CLitVornic> core = MakeMeasuredTube(name, bore);
