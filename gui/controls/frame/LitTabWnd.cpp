@@ -38,9 +38,12 @@ int CLitTabCtrl::AddTab(const QString& label, int id) {
 
 bool CLitTabCtrl::event(QEvent* event) {
     if (platform::isReachedByKeys(*event)) m_keys.Begin();
-    if (event->type() == QEvent::ShortcutOverride && m_keys.ComeFirst() &&
-        LitListKeys::IsListKey(static_cast<QKeyEvent&>(*event)))
-        event->accept();
+    if (event->type() == QEvent::ShortcutOverride && m_keys.ComeFirst()) {
+        // Characters look for nothing here, so they stay with the view.
+        const auto& key = static_cast<QKeyEvent&>(*event);
+        const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
+        if (isTab && LitListKeys::IsListKey(key)) event->accept();
+    }
     return QTabBar::event(event);
 }
 

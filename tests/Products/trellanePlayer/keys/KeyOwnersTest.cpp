@@ -1177,6 +1177,7 @@ TEST_F(KeyOwnersTest, tab_leaves_a_pane_that_was_reached_by_keys_wherever_the_po
         const QWidget* const list = QApplication::focusWidget();
         EXPECT_EQ(Press("shift+Tab"), "") << tab;
         EXPECT_TRUE(dynamic_cast<CLitTabCtrl*>(QApplication::focusWidget())) << tab;
+        EXPECT_EQ(Press("x"), "lens") << tab;
         EXPECT_EQ(Press("Tab"), "") << tab;
         EXPECT_EQ(QApplication::focusWidget(), list) << tab;
         Do({At(0.4, 0.5)});
