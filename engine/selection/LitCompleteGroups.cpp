@@ -70,8 +70,13 @@ std::vector<CLitKAssyGroup*> LitCompleteGroups::CollectMeant(const CLitSelection
     for (const LitRef<CLitModifiable>& object : selection.GetObjects())
         if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get()))
             groups.push_back(group);
-    if (groups.size() == 1 && !IsInChosenBranch(*groups.front(), selection))
-        pointed = groups.front();
+    // Labels and the like that are selected with a part don't make it several.
+    const auto isPart = [](CLitKAssyGroup* group) {
+        return !group->IsActor() || IsOfAssembly(*group->AsActor());
+    };
+    const auto part = std::ranges::find_if(groups, isPart);
+    if (std::ranges::count_if(groups, isPart) == 1 && !IsInChosenBranch(**part, selection))
+        pointed = *part;
 
     std::unordered_set<const CLitAssyGroup*> around;
     for (const LitRef<CLitModifiable>& chosen : selection.GetMissing()) {

@@ -126,6 +126,7 @@ TEST_F(LitSelectingByKeysTest, DeleteTakesAssembliesWhoseSeenPartsAreAllSelected
     const auto plant = AddGroup("Plant"), group = AddGroup("Group", plant.get()),
                inner = AddGroup("Inner", group.get());
     const auto plate = AddPlate(0, 0, 0, inner.get()), cover = AddPlate(1, 0, 0, group.get());
+    AddPlate<PlainNote>(-1, 0);
     Show();
     const struct {
         const char* m_name;
@@ -135,6 +136,13 @@ TEST_F(LitSelectingByKeysTest, DeleteTakesAssembliesWhoseSeenPartsAreAllSelected
         {"an assembly", [&] { GetSelections().Select(group.get()); }, {group.get()}},
         {"one with a single part", [&] { GetSelections().Select(inner.get()); }, {inner.get()}},
         {"a single part", [&] { Click(Pixel(0, 0)); }, {plate.get()}},
+        {"a single part and its label",
+         [&] {
+             Click(Pixel(0, 0));
+             Click(Pixel(-1, 0), Qt::ControlModifier);
+             MoveTo(Pixel(-1, 0));
+         },
+         {plate.get()}},
         {"all parts",
          [&] {
              Click(Pixel(0, 0));
