@@ -4,6 +4,7 @@
 #include <qpdf/QPDFWriter.hh>
 #include <qpdf/QUtil.hh>
 
+#include <QCryptographicHash>
 #include <QFile>
 #include <QSaveFile>
 #include <QUuid>
@@ -33,6 +34,10 @@ void numberAnnotations(QPDF& objects, QPDFPageObjectHelper page) {
         QPDFObjectHandle item = annotations.getArrayItem(i);
         if (!item.isIndirect()) annotations.setArrayItem(i, objects.makeIndirectObject(item));
     }
+}
+
+QByteArray checksumOf(const QByteArray& content) {
+    return QCryptographicHash::hash(content, QCryptographicHash::Sha256);
 }
 
 } // namespace
@@ -102,9 +107,15 @@ std::unique_ptr<Document> Document::open(const QString& path, QString& reason) {
     auto document = std::make_unique<Document>();
     document->path = path;
     try {
+        QFile file(path);
+        if (!file.open(QIODevice::ReadOnly))
+            throw std::runtime_error(file.errorString().toStdString());
+        document->content = file.readAll();
+        document->checksum = checksumOf(document->content);
         document->objects.setSuppressWarnings(true);
-        document->objects.processFile(QFile::encodeName(path));
-        document->pictures = Poppler::Document::load(path);
+        document->objects.processMemoryFile(QFile::encodeName(path), document->content.constData(),
+                                            std::size_t(document->content.size()));
+        document->pictures = Poppler::Document::loadFromData(document->content);
         if (!document->pictures) throw std::runtime_error("it has no pages that can be drawn");
         setHints(*document->pictures);
         for (const QPDFObjectHandle& page : document->objects.getAllPages()) {
@@ -121,6 +132,11 @@ std::unique_ptr<Document> Document::open(const QString& path, QString& reason) {
     return document;
 }
 
+bool Document::isFileChanged() const {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && checksumOf(file.readAll()) != checksum;
+}
+
 bool Document::save(QString& reason) {
     try {
         QPDFWriter writer(objects);
@@ -128,13 +144,13 @@ bool Document::save(QString& reason) {
         // Embedded documents are packed already.
         writer.setStreamDataMode(qpdf_s_preserve);
         writer.write();
-        const std::shared_ptr<Buffer> content = writer.getBufferSharedPointer();
-        // Both libraries go on reading the old file, which exists as long as they have it open.
+        const std::shared_ptr<Buffer> buffer = writer.getBufferSharedPointer();
+        const auto written = QByteArray::fromRawData(
+            reinterpret_cast<const char*>(buffer->getBuffer()), qsizetype(buffer->getSize()));
         QSaveFile file(path);
-        const auto size = qint64(content->getSize());
-        if (file.open(QIODevice::WriteOnly) &&
-            file.write(reinterpret_cast<const char*>(content->getBuffer()), size) == size &&
+        if (file.open(QIODevice::WriteOnly) && file.write(written) == written.size() &&
             file.commit()) {
+            checksum = checksumOf(written);
             isChanged = false;
             return true;
         }

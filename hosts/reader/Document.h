@@ -7,6 +7,7 @@
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFPageObjectHelper.hh>
 
+#include <QByteArray>
 #include <QImage>
 #include <QRect>
 #include <QSizeF>
@@ -43,6 +44,8 @@ struct Page {
 struct Document {
     /// Null, with the reason, when the file can't be read.
     static std::unique_ptr<Document> open(const QString& path, QString& reason);
+    /// Whether somebody else has written the file since it was opened or saved here.
+    bool isFileChanged() const;
     /// False, with the reason, when the file can't be written; the old one stays then.
     bool save(QString& reason);
 
@@ -51,6 +54,10 @@ struct Document {
     PageRect rectOf(Annotation annotation);
 
     QString path;
+    /// Of the file as it was opened or last saved.
+    QByteArray checksum;
+    /// The file as it was opened. Both libraries go on reading it, whatever becomes of the file.
+    QByteArray content;
     QPDF objects;
     std::unique_ptr<Poppler::Document> pictures;
     std::deque<Page> pages;

@@ -177,8 +177,8 @@ void PageView::deleteSelected() {
     if (item == all.end()) return;
     const bool isDone = PlugIns::instance().call(item->handler->operate, item->handler, this,
                                                  annotation, Operation::Delete);
-    select({});
     if (!isDone) m_page->remove(annotation);
+    select({});
     invalidate();
 }
 

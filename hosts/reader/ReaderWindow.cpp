@@ -102,6 +102,14 @@ void ReaderWindow::closeDocument() {
 }
 
 bool ReaderWindow::save() {
+    if (m_document->isFileChanged() &&
+        QMessageBox::question(this, {},
+                              tr("%1 was changed by another program since it was opened here. "
+                                 "Do you want to replace it?")
+                                  .arg(m_document->path),
+                              QMessageBox::Yes | QMessageBox::No,
+                              QMessageBox::No) != QMessageBox::Yes)
+        return false;
     QString reason;
     const bool isSaved = m_document->save(reason);
     if (!isSaved)
@@ -185,6 +193,7 @@ void ReaderWindow::updateActions() {
     m_redoAction->setEnabled(isPossible);
 
     m_deleteAction->setEnabled(m_view->selected() != pdf::Annotation());
-    m_saveAction->setEnabled(m_document != nullptr);
-    setWindowModified(m_document && m_document->isChanged);
+    const bool isChanged = m_document && m_document->isChanged;
+    m_saveAction->setEnabled(isChanged);
+    setWindowModified(isChanged);
 }

@@ -168,6 +168,30 @@ TEST_F(ReaderTest, DeletedAnnotationComesBackWithItsDocument) {
     EXPECT_TRUE(WaitUntil([this] { return IsScene(See().copy(m_frame)); }));
 }
 
+TEST_F(ReaderTest, AFileThatSomebodyElseHasWrittenIsReplacedOnlyWhenWanted) {
+    Start();
+    SelectAnnotation();
+    Do({"key Delete"});
+    ASSERT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
+    // Into the same file, not in its place.
+    const QByteArray newer(ReadFile(PdfPath()).size(), 'x');
+    WriteFile(PdfPath(), newer);
+
+    const auto save = [this] {
+        Do({"key ctrl+s"});
+        ASSERT_TRUE(WaitUntil([this] { return !IsPageEmpty(); })) << "a question is over the page";
+    };
+    save();
+    Do({"key Return"});
+    ASSERT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
+    EXPECT_EQ(ReadFile(PdfPath()), newer);
+
+    save();
+    Do({"key alt+y"});
+    ASSERT_TRUE(WaitUntil([&] { return ReadFile(PdfPath()) != newer; }));
+    EXPECT_EQ(QProcess::execute("qpdf", {"--check", PdfPath()}), 0) << "what was opened is whole";
+}
+
 TEST_F(ReaderTest, DeletedAnnotationWithoutADocumentComesBackWithTheChosenOne) {
     QByteArray pdf = ReadFile(PdfPath());
     WriteFile(PdfPath(), pdf.replace("/QMKavroPlayerF", "/QMKavroPlayerX"));
