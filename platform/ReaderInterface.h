@@ -141,6 +141,10 @@ struct PDModel {
     /// From 1. Readers have it since this version of the table.
     static constexpr std::uint32_t kWithPageNumbers = 0x60001;
     std::int32_t (*numberOf)(Page* page);
+    /// Puts one that was removed back on its page, before the one that has that index now. Readers
+    /// have it since this version of the table.
+    static constexpr std::uint32_t kWithReturn = 0x60002;
+    bool (*putBack)(Page* page, Annotation annotation, std::int32_t index);
 };
 
 /// User actions on a selected annotation.

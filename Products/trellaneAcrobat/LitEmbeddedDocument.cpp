@@ -122,6 +122,11 @@ QString CleanName(const QString& text) {
     return name;
 }
 
+void Invalidate(pdf::PageView* view, pdf::Page* page, pdf::PageRect rect) {
+    const pdf::AcroView& host = *Host().view;
+    if (host.pageOf(view) == page) host.invalidate(view, host.toView(view, rect));
+}
+
 /// The dictionary gets its entries from the function.
 template <class Fill>
 pdf::Annotation AddAnnotation(pdf::PageView* view, pdf::Page* page, pdf::PageRect rect,
@@ -136,7 +141,7 @@ pdf::Annotation AddAnnotation(pdf::PageView* view, pdf::Page* page, pdf::PageRec
     PutInteger(dictionary, "F", 4);
     fill(document, dictionary);
     if (host.core->takeError(error.data(), error.size())) host.view->showNote(error.data());
-    if (host.view->pageOf(view) == page) host.view->invalidate(view, host.view->toView(view, rect));
+    Invalidate(view, page, rect);
     return annotation;
 }
 
@@ -155,11 +160,17 @@ pdf::Annotation WriteAnnotAppearance(pdf::PageView* view, pdf::Page* page, pdf::
 }
 
 pdf::Annotation RestoreAnnotation(pdf::PageView* view, pdf::Page* page, pdf::PageRect rect,
-                                  pdf::Annotation removed) {
+                                  pdf::Annotation removed, std::int32_t index) {
     const pdf::Cos& cos = *Host().cos;
-    pdf::Object* former = Host().model->dictionaryOf(Host().model->documentOf(page), removed);
+    const pdf::PDModel& model = *Host().model;
+    pdf::Object* former = model.dictionaryOf(model.documentOf(page), removed);
     if (cos.kindOf(cos.get(former, kDocumentKey)) != pdf::ObjectKind::Stream)
         return WriteAnnotAppearance(view, page, rect);
+    if (model.version >= pdf::PDModel::kWithReturn) {
+        if (!model.putBack(page, removed, index)) return {};
+        Invalidate(view, page, rect);
+        return removed;
+    }
     return AddAnnotation(view, page, rect, [&](pdf::Document*, pdf::Object* dictionary) {
         for (const char* key : {"Version", kDocumentKey, "AP", "AS", "NM"})
             if (pdf::Object* value = cos.get(former, key)) cos.put(dictionary, key, value);

@@ -17,11 +17,11 @@ platform::pdf::Annotation WriteAnnotAppearance(platform::pdf::PageView* view,
                                                platform::pdf::Page* page,
                                                platform::pdf::PageRect rect);
 
-/// Adds an annotation with the document and the picture of one that was removed. Without a document
-/// there, the user is asked for one.
+/// Puts an annotation that was removed back in its place. Older readers can't: there a new one
+/// takes over its document and picture. Without a document there, the user is asked for one.
 platform::pdf::Annotation RestoreAnnotation(platform::pdf::PageView* view,
                                             platform::pdf::Page* page, platform::pdf::PageRect rect,
-                                            platform::pdf::Annotation removed);
+                                            platform::pdf::Annotation removed, std::int32_t index);
 
 struct LitExtractedDocument {
     /// Empty after a failure, of which the user is told.

@@ -18,6 +18,8 @@ struct Deletion {
     pdf::PageView* view;
     pdf::Page* page;
     pdf::PageRect rect;
+    /// On its page.
+    std::int32_t index;
 };
 
 Deletion& DeletionOf(void* record) { return *static_cast<Deletion*>(record); }
@@ -29,8 +31,8 @@ bool IsAnnotationValid(void* record) {
 
 bool PlayerUndoUndo(void* record) {
     Deletion& deletion = DeletionOf(record);
-    const pdf::Annotation restored =
-        RestoreAnnotation(deletion.view, deletion.page, deletion.rect, deletion.annotation);
+    const pdf::Annotation restored = RestoreAnnotation(deletion.view, deletion.page, deletion.rect,
+                                                       deletion.annotation, deletion.index);
     if (restored == pdf::Annotation()) return false;
     deletion.annotation = restored;
     return true;
@@ -74,7 +76,8 @@ void RecordDeletion(pdf::PageView* view, pdf::Annotation annotation) {
     const CLitHostTables& host = Host();
     pdf::Page* page = host.view->pageOf(view);
     pdf::Document* document = host.model->documentOf(page);
-    host.view->addUndoStep(
-        document, &PlayerUndoHandler,
-        new Deletion{annotation, view, page, host.model->rectOf(document, annotation)});
+    host.view->addUndoStep(document, &PlayerUndoHandler,
+                           new Deletion{annotation, view, page,
+                                        host.model->rectOf(document, annotation),
+                                        host.model->indexOf(page, annotation)});
 }

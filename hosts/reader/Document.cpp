@@ -103,6 +103,15 @@ bool Page::remove(Annotation annotation) {
     return false;
 }
 
+bool Page::putBack(Annotation annotation, int index) {
+    QPDFObjectHandle items = object.getObjectHandle().getKey("/Annots");
+    QPDFObjectHandle dictionary = document->dictionaryOf(annotation);
+    if (!items.isArray() || !dictionary.isDictionary() || indexOf(annotation) >= 0) return false;
+    items.insertItem(std::clamp(index, 0, items.getArrayNItems()), dictionary);
+    document->isChanged = true;
+    return true;
+}
+
 std::unique_ptr<Document> Document::open(const QString& path, QString& reason) {
     auto document = std::make_unique<Document>();
     document->path = path;

@@ -38,6 +38,8 @@ struct Page {
     int indexOf(Annotation annotation) const;
     Annotation add(const std::string& subtype, const PageRect& rect);
     bool remove(Annotation annotation);
+    /// A removed one. An index beyond the end is the end.
+    bool putBack(Annotation annotation, int index);
 };
 
 /// An open PDF file: one library holds and saves its objects, another draws its pages.

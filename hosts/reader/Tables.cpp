@@ -218,6 +218,10 @@ bool removeAnnotation(pdf::Page* page, pdf::Annotation annotation) {
     return attempt([&] { return need(page).remove(annotation); });
 }
 
+bool putBackAnnotation(pdf::Page* page, pdf::Annotation annotation, std::int32_t index) {
+    return attempt([&] { return need(page).putBack(annotation, index); });
+}
+
 std::int32_t numberOf(pdf::Page* page) {
     const auto& pages = page->document->pages;
     const auto isMeant = [page](const pdf::Page& each) { return &each == page; };
@@ -290,7 +294,7 @@ constexpr pdf::Cos kCos = {.version = pdf::Cos::kVersion,
                            .newStream = newStream,
                            .share = shareObject};
 
-constexpr pdf::PDModel kModel = {.version = pdf::PDModel::kWithPageNumbers,
+constexpr pdf::PDModel kModel = {.version = pdf::PDModel::kWithReturn,
                                  .documentOf = documentOf,
                                  .isValid = isValid,
                                  .rectOf = rectOf,
@@ -298,7 +302,8 @@ constexpr pdf::PDModel kModel = {.version = pdf::PDModel::kWithPageNumbers,
                                  .dictionaryOf = dictionaryOf,
                                  .add = addAnnotation,
                                  .remove = removeAnnotation,
-                                 .numberOf = numberOf};
+                                 .numberOf = numberOf,
+                                 .putBack = putBackAnnotation};
 
 constexpr pdf::AcroView kView = {
     .version = pdf::AcroView::kVersion,

@@ -149,6 +149,8 @@ TEST_F(ReaderTest, PlayerFollowsThePageAndGoesWithItsAnnotation) {
 }
 
 TEST_F(ReaderTest, DeletedAnnotationComesBackWithItsDocument) {
+    const QByteArray description = "/Contents (A) ";
+    WriteFile(PdfPath(), ReadFile(PdfPath()).replace("/Version /1.0 ", description));
     Start();
     SelectAnnotation();
     Do({"key Delete"});
@@ -159,6 +161,7 @@ TEST_F(ReaderTest, DeletedAnnotationComesBackWithItsDocument) {
     Do({"key ctrl+s"});
     ASSERT_TRUE(WaitUntil([&] { return ReadFile(PdfPath()) != before; }));
     EXPECT_TRUE(ReadFile(PdfPath()).contains("(gear motor, overview)")) << "its identifier";
+    EXPECT_EQ(ReadFile(PdfPath()).count(description), 2) << "on both pages";
     EXPECT_EQ(QProcess::execute("qpdf", {"--check", PdfPath()}), 0);
     Do({"key ctrl+q"});
     ASSERT_TRUE(m_reader.waitForFinished());
