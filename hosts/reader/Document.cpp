@@ -42,13 +42,16 @@ QByteArray checksumOf(const QByteArray& content) {
 
 } // namespace
 
+int Page::turn() const {
+    QPDFObjectHandle rotation = QPDFPageObjectHelper(object).getAttribute("/Rotate", false);
+    return rotation.isInteger() ? rotation.getIntValueAsInt() : 0;
+}
+
 QTransform Page::toView() const {
     QPDFPageObjectHelper page = object;
     const QPDFObjectHandle::Rectangle box = page.getCropBox().getArrayAsRectangle();
-    QPDFObjectHandle rotation = page.getAttribute("/Rotate", false);
-    const int turn = rotation.isInteger() ? rotation.getIntValueAsInt() : 0;
     QTransform transform;
-    transform.rotate(turn);
+    transform.rotate(turn());
     transform.scale(1, -1);
     const QRectF seen = transform.mapRect(
         QRectF(QPointF(box.llx, box.lly), QPointF(box.urx, box.ury)).normalized());
@@ -183,12 +186,16 @@ PageRect Document::rectOf(Annotation annotation) {
     return {rect.llx, rect.lly, rect.urx, rect.ury};
 }
 
-QImage drawForm(QPDFObjectHandle form, const QSize& size) {
+QImage drawForm(QPDFObjectHandle form, int turn, const QSize& seen) {
     // A page of that size with nothing else on it.
+    const QSize size = turn % 180 == 0 ? seen : seen.transposed();
     QPDF scratch;
     scratch.emptyPDF();
     QPDFObjectHandle copy = scratch.copyForeignObject(form);
-    const QPDFObjectHandle::Rectangle box = copy.getDict().getKey("/BBox").getArrayAsRectangle();
+    QPDFObjectHandle own = copy.getDict().getKey("/Matrix");
+    const QPDFMatrix matrix = own.isMatrix() ? QPDFMatrix(own.getArrayAsMatrix()) : QPDFMatrix();
+    const QPDFObjectHandle::Rectangle box =
+        matrix.transformRectangle(copy.getDict().getKey("/BBox").getArrayAsRectangle());
     const double width = box.urx - box.llx;
     const double height = box.ury - box.lly;
     if (width <= 0 || height <= 0 || size.isEmpty()) return {};
@@ -202,6 +209,7 @@ QImage drawForm(QPDFObjectHandle form, const QSize& size) {
     page.getKey("/Resources").getKey("/XObject").replaceKey("/Form", copy);
     page.replaceKey("/MediaBox", QPDFObjectHandle::newFromRectangle(
                                      {0, 0, double(size.width()), double(size.height())}));
+    page.replaceKey("/Rotate", QPDFObjectHandle::newInteger(turn));
     page.replaceKey("/Contents", QPDFObjectHandle::newStream(&scratch, place.toStdString()));
     scratch.addPage(scratch.makeIndirectObject(page), false);
 

@@ -28,6 +28,8 @@ struct Page {
 
     /// In points, as it is seen.
     QSizeF size() const { return picture->pageSizeF(); }
+    /// By which it is turned clockwise for the reader, in degrees.
+    int turn() const;
     /// From the file's coordinates to points from the upper left corner of what is seen.
     QTransform toView() const;
     /// That part of the page without its annotations. The scale is in pixels a point.
@@ -66,7 +68,8 @@ struct Document {
     bool isChanged = false;
 };
 
-/// A form of a PDF file, filling an image of that size on a transparent ground.
-QImage drawForm(QPDFObjectHandle form, const QSize& size);
+/// A form of a PDF file, turned clockwise by a multiple of 90 degrees, so that it fills an image of
+/// that size on a transparent ground.
+QImage drawForm(QPDFObjectHandle form, int turn, const QSize& size);
 
 } // namespace platform::pdf

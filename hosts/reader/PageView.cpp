@@ -139,7 +139,7 @@ void PageView::redraw() {
 }
 
 void PageView::drawAppearance(const QPDFObjectHandle& form, const QRect& rect) {
-    if (m_painter) m_painter->drawImage(rect, drawForm(form, rect.size()));
+    if (m_painter) m_painter->drawImage(rect, drawForm(form, m_page->turn(), rect.size()));
 }
 
 void PageView::paintEvent(QPaintEvent*) { QPainter(viewport()).drawImage(0, 0, m_picture); }

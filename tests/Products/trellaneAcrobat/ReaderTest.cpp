@@ -171,6 +171,19 @@ TEST_F(ReaderTest, DeletedAnnotationComesBackWithItsDocument) {
     EXPECT_TRUE(WaitUntil([this] { return IsScene(See().copy(m_frame)); }));
 }
 
+TEST_F(ReaderTest, PictureIsTurnedWithItsPageAndFillsItsPlace) {
+    WriteFile(PdfPath(), ReadFile(PdfPath())
+                             .replace("/Type /Page ", "/Type /Page /Rotate 90 ")
+                             .replace("/BBox", "/Matrix [1 0 0 1 300 0] /BBox"));
+    Start();
+    const QImage picture = See().copy(m_frame);
+    QRect label;
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            if (picture.pixel(x, y) == qRgb(0, 0, 0)) label |= QRect(x, y, 1, 1);
+    EXPECT_GT(label.height(), 2 * label.width());
+}
+
 TEST_F(ReaderTest, AFileThatSomebodyElseHasWrittenIsReplacedOnlyWhenWanted) {
     Start();
     SelectAnnotation();
