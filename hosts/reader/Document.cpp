@@ -1,5 +1,7 @@
 #include "hosts/reader/Document.h"
 
+#include "hosts/reader/PlugIns.h"
+
 #include <qpdf/Buffer.hh>
 #include <qpdf/QPDFWriter.hh>
 #include <qpdf/QUtil.hh>
@@ -19,7 +21,6 @@ constexpr double kPointsPerInch = 72;
 void setHints(Poppler::Document& document) {
     document.setRenderHint(Poppler::Document::Antialiasing);
     document.setRenderHint(Poppler::Document::TextAntialiasing);
-    document.setRenderHint(Poppler::Document::HideAnnotations);
 }
 
 Annotation annotationOf(const QPDFObjectHandle& dictionary) {
@@ -38,6 +39,29 @@ void numberAnnotations(QPDF& objects, QPDFPageObjectHelper page) {
 
 QByteArray checksumOf(const QByteArray& content) {
     return QCryptographicHash::hash(content, QCryptographicHash::Sha256);
+}
+
+/// Without the annotations that plug-ins draw.
+QByteArray contentToDraw(const QByteArray& content) {
+    QPDF objects;
+    objects.setSuppressWarnings(true);
+    objects.processMemoryFile("", content.constData(), std::size_t(content.size()));
+    bool isWhole = true;
+    for (QPDFObjectHandle page : objects.getAllPages()) {
+        QPDFObjectHandle annotations = page.getKey("/Annots");
+        for (int i = annotations.isArray() ? annotations.getArrayNItems() : 0; i-- > 0;) {
+            if (!PlugIns::instance().handlerOf(annotations.getArrayItem(i))) continue;
+            annotations.eraseItem(i);
+            isWhole = false;
+        }
+    }
+    if (isWhole) return content;
+    QPDFWriter writer(objects);
+    writer.setOutputMemory();
+    writer.setStreamDataMode(qpdf_s_preserve);
+    writer.write();
+    const std::shared_ptr<Buffer> rest = writer.getBufferSharedPointer();
+    return {reinterpret_cast<const char*>(rest->getBuffer()), qsizetype(rest->getSize())};
 }
 
 } // namespace
@@ -127,7 +151,7 @@ std::unique_ptr<Document> Document::open(const QString& path, QString& reason) {
         document->objects.setSuppressWarnings(true);
         document->objects.processMemoryFile(QFile::encodeName(path), document->content.constData(),
                                             std::size_t(document->content.size()));
-        document->pictures = Poppler::Document::loadFromData(document->content);
+        document->pictures = Poppler::Document::loadFromData(contentToDraw(document->content));
         if (!document->pictures) throw std::runtime_error("it has no pages that can be drawn");
         setHints(*document->pictures);
         for (const QPDFObjectHandle& page : document->objects.getAllPages()) {

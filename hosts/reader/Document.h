@@ -32,7 +32,8 @@ struct Page {
     int turn() const;
     /// From the file's coordinates to points from the upper left corner of what is seen.
     QTransform toView() const;
-    /// That part of the page without its annotations. The scale is in pixels a point.
+    /// That part of the page without the annotations that plug-ins draw. The scale is in pixels a
+    /// point.
     QImage draw(double scale, const QRect& part) const;
 
     std::vector<Annotation> annotations() const;
@@ -60,7 +61,7 @@ struct Document {
     QString path;
     /// Of the file as it was opened or last saved.
     QByteArray checksum;
-    /// The file as it was opened. Both libraries go on reading it, whatever becomes of the file.
+    /// The file as it was opened. The libraries go on reading it, whatever becomes of the file.
     QByteArray content;
     QPDF objects;
     std::unique_ptr<Poppler::Document> pictures;

@@ -92,9 +92,8 @@ std::vector<PageView::Item> PageView::items() {
     if (!m_page) return found;
     PlugIns& plugIns = PlugIns::instance();
     for (const Annotation annotation : m_page->annotations()) {
-        QPDFObjectHandle subtype = m_page->document->dictionaryOf(annotation).getKey("/Subtype");
         const AnnotationHandler* handler =
-            subtype.isName() ? plugIns.handlerOf(subtype.getName().substr(1)) : nullptr;
+            plugIns.handlerOf(m_page->document->dictionaryOf(annotation));
         if (!handler) continue;
         const ViewRect box = plugIns.call(handler->getViewBox, handler, this, annotation);
         found.push_back(

@@ -28,9 +28,13 @@ void PlugIns::unload() {
         call(plugIn.unload);
 }
 
-const pdf::AnnotationHandler* PlugIns::handlerOf(const std::string& subtype) const {
+const pdf::AnnotationHandler* PlugIns::handlerOf(QPDFObjectHandle annotation) const {
+    if (!annotation.isDictionary()) return nullptr;
+    QPDFObjectHandle subtype = annotation.getKey("/Subtype");
+    if (!subtype.isName()) return nullptr;
     for (const pdf::AnnotationHandler* handler : handlers)
-        if (coreTable().textOf(handler->getType(handler)) == subtype) return handler;
+        if (coreTable().textOf(handler->getType(handler)) == subtype.getName().substr(1))
+            return handler;
     return nullptr;
 }
 

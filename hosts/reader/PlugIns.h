@@ -34,8 +34,8 @@ public:
     bool load(const QString& path);
     void unload();
 
-    /// Null when no plug-in knows annotations of that type.
-    const platform::pdf::AnnotationHandler* handlerOf(const std::string& subtype) const;
+    /// Null when no plug-in knows annotations of its type.
+    const platform::pdf::AnnotationHandler* handlerOf(QPDFObjectHandle annotation) const;
 
     /// Everything that calls a plug-in goes through here: the objects that it is given end with the
     /// outermost call.

@@ -171,6 +171,20 @@ TEST_F(ReaderTest, DeletedAnnotationComesBackWithItsDocument) {
     EXPECT_TRUE(WaitUntil([this] { return IsScene(See().copy(m_frame)); }));
 }
 
+TEST_F(ReaderTest, CommentsAreShown) {
+    const QByteArray comment = "<< /Type /Annot /Subtype /Square /Rect [50 750 550 800] /F 4 "
+                               "/C [0 0 1] /BS << /W 9 >> >>";
+    WriteFile(PdfPath(),
+              ReadFile(PdfPath()).replace("/Annots [7 0 R]", "/Annots [7 0 R " + comment + "]"));
+    Start();
+    const QImage above = See().copy(m_frame.translated(0, -m_frame.height()));
+    int count = 0;
+    for (int y = 0; y < above.height(); ++y)
+        for (int x = 0; x < above.width(); ++x)
+            count += above.pixel(x, y) == qRgb(0, 0, 255);
+    EXPECT_GT(count, m_frame.width());
+}
+
 TEST_F(ReaderTest, PictureIsTurnedWithItsPageAndFillsItsPlace) {
     WriteFile(PdfPath(), ReadFile(PdfPath())
                              .replace("/Type /Page ", "/Type /Page /Rotate 90 ")
