@@ -10,6 +10,16 @@
 #include <algorithm>
 
 namespace platform::pdf {
+namespace {
+
+bool isHiddenByAuthor(QPDFObjectHandle annotation) {
+    constexpr int hidden = 2;
+    constexpr int onPaperOnly = 32;
+    QPDFObjectHandle flags = annotation.getKey("/F");
+    return flags.isInteger() && (flags.getIntValueAsInt() & (hidden | onPaperOnly));
+}
+
+} // namespace
 
 PageView::PageView(QWidget* parent) : QAbstractScrollArea(parent) {
     m_scale *= devicePixelRatio();
@@ -92,9 +102,9 @@ std::vector<PageView::Item> PageView::items() {
     if (!m_page) return found;
     PlugIns& plugIns = PlugIns::instance();
     for (const Annotation annotation : m_page->annotations()) {
-        const AnnotationHandler* handler =
-            plugIns.handlerOf(m_page->document->dictionaryOf(annotation));
-        if (!handler) continue;
+        QPDFObjectHandle dictionary = m_page->document->dictionaryOf(annotation);
+        const AnnotationHandler* handler = plugIns.handlerOf(dictionary);
+        if (!handler || isHiddenByAuthor(dictionary)) continue;
         const ViewRect box = plugIns.call(handler->getViewBox, handler, this, annotation);
         found.push_back(
             {annotation, handler,

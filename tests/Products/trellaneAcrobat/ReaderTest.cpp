@@ -185,6 +185,24 @@ TEST_F(ReaderTest, CommentsAreShown) {
     EXPECT_GT(count, m_frame.width());
 }
 
+TEST_F(ReaderTest, HiddenAnnotationsStayHidden) {
+    Start();
+    Do({"key ctrl+q"});
+    ASSERT_TRUE(m_reader.waitForFinished());
+    const QByteArray pdf = ReadFile(PdfPath());
+    for (const char* flags : {"/F 2 ", "/F 32 "}) {
+        // The next page has another one, which isn't hidden.
+        QByteArray changed = pdf;
+        WriteFile(PdfPath(), changed.replace(pdf.indexOf("/F 4 "), 5, flags));
+        m_reader.start(QCoreApplication::applicationDirPath() + "/reader", {PdfPath()});
+        ASSERT_TRUE(WaitUntil([this] { return IsPageEmpty(); })) << flags;
+        Do({"key ctrl+Next"});
+        ASSERT_TRUE(WaitUntil([] { return !FindFrame(See()).isEmpty(); })) << flags;
+        Do({"key ctrl+q"});
+        ASSERT_TRUE(m_reader.waitForFinished());
+    }
+}
+
 TEST_F(ReaderTest, PictureIsTurnedWithItsPageAndFillsItsPlace) {
     WriteFile(PdfPath(), ReadFile(PdfPath())
                              .replace("/Type /Page ", "/Type /Page /Rotate 90 ")
