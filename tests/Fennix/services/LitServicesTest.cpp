@@ -95,11 +95,13 @@ TEST(RangeMergerTest, MergesWhatMeetsOnTheCircle) {
     EXPECT_EQ(open.GetRanges(), (Ranges{{3, 4}, {-5, 2}}));
 }
 
-TEST(ClipboardTest, CellsOfASpreadsheetComeWithoutItsQuotesAndItsLastLineBreak) {
+TEST(ClipboardTest, OnlyCellsOfASpreadsheetComeWithoutItsQuotesAndItsLastLineBreak) {
     const struct {
         QString text, html, read;
-    } CASES[] = {{"a\tb\r\nc\td\r\n", {}, "a\tb\nc\td"},
-                 {"\"two\nlines\"\t3\"\n4\t\"a \"\"b\"\"\"\n", {}, "two lines\t3\"\n4\ta \"b\""},
+    } CASES[] = {{"a\tb\r\nc\td\r\n", "<td>a</td>", "a\tb\nc\td"},
+                 {"\"two\nlines\"\t3\"\n\"4\"\t\"a \"\"b\"\"\"\n", "<TD>two",
+                  "two lines\t3\"\n\"4\"\ta \"b\""},
+                 {"a\t\"b\"\n", {}, "a\t\"b\"\n"},
                  {"\"two\nlines\"\n", "<table><td>two<br>lines</td></table>", "two\nlines"},
                  {"\"a\"\nb\n", {}, "\"a\"\nb\n"}};
     for (const auto& [text, html, read] : CASES) {

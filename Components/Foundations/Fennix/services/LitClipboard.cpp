@@ -43,15 +43,17 @@ private:
 };
 
 /// Spreadsheets end each row with a line break, also the last one, and put cells in quotes that
-/// have breaks of their own. Those stay only where there is no other cell.
-QString ReadCells(const QString& text) {
+/// have breaks or quotes of their own. Those breaks stay only where there is no other cell.
+QString ReadCells(QString cells) {
     static const QRegularExpression s_quoted(
         QStringLiteral("(?<![^\\t\\n])\"((?:[^\"]|\"\")*)\"(?![^\\t\\n])"));
-    QString cells = QString(text).remove(u'\r');
+    static const QRegularExpression s_needsQuotes(QStringLiteral("[\\t\\n\"]"));
+    cells.remove(u'\r');
     if (cells.endsWith(u'\n')) cells.chop(1);
     QString read;
     qsizetype end = 0;
     for (const QRegularExpressionMatch& match : s_quoted.globalMatch(cells)) {
+        if (!match.capturedView(1).contains(s_needsQuotes)) continue;
         QString cell = match.captured(1).replace(QStringLiteral("\"\""), QStringLiteral("\""));
         if (match.capturedLength() < cells.size()) cell = cell.simplified();
         read += QStringView(cells).sliced(end, match.capturedStart() - end);
@@ -76,8 +78,8 @@ std::optional<QString> GetClipboardText() {
     const QMimeData* data = clipboardData();
     if (!data || !data->hasText()) return std::nullopt;
     const QString text = data->text();
-    const bool isTable =
-        text.contains(u'\t') || data->html().contains(QStringLiteral("<td"), Qt::CaseInsensitive);
+    // Tabs alone may stand in any text.
+    const bool isTable = data->html().contains(QStringLiteral("<td"), Qt::CaseInsensitive);
     return isTable ? ReadCells(text) : text;
 }
 
