@@ -102,6 +102,7 @@ TEST(ClipboardTest, OnlyCellsOfASpreadsheetComeWithoutItsQuotesAndItsLastLineBre
                  {"\"two\nlines\"\t3\"\n\"4\"\t\"a \"\"b\"\"\"\n", "<TD>two",
                   "two lines\t3\"\n\"4\"\ta \"b\""},
                  {"a\t\"b\"\n", {}, "a\t\"b\"\n"},
+                 {"a\vb\u2028c\u2029d\re", {}, "a\nb\nc\nd\ne"},
                  {"\"two\nlines\"\n", "<table><td>two<br>lines</td></table>", "two\nlines"},
                  {"\"a\"\nb\n", {}, "\"a\"\nb\n"}};
     for (const auto& [text, html, read] : CASES) {

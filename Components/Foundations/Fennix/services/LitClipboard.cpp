@@ -48,7 +48,6 @@ QString ReadCells(QString cells) {
     static const QRegularExpression s_quoted(
         QStringLiteral("(?<![^\\t\\n])\"((?:[^\"]|\"\")*)\"(?![^\\t\\n])"));
     static const QRegularExpression s_needsQuotes(QStringLiteral("[\\t\\n\"]"));
-    cells.remove(u'\r');
     if (cells.endsWith(u'\n')) cells.chop(1);
     QString read;
     qsizetype end = 0;
@@ -77,7 +76,8 @@ void SetClipboardText(const QString& text) { QGuiApplication::clipboard()->setTe
 std::optional<QString> GetClipboardText() {
     const QMimeData* data = clipboardData();
     if (!data || !data->hasText()) return std::nullopt;
-    const QString text = data->text();
+    static const QRegularExpression s_lineBreak(QStringLiteral("\\R"));
+    const QString text = data->text().replace(s_lineBreak, QStringLiteral("\n"));
     // Tabs alone may stand in any text.
     const bool isTable = data->html().contains(QStringLiteral("<td"), Qt::CaseInsensitive);
     return isTable ? ReadCells(text) : text;

@@ -16,7 +16,7 @@ bool HasClipboardData(const QString& mimeType);
 void EmptyClipboardData();
 
 void SetClipboardText(const QString& text);
-/// Cells of a table are parted by tabs, and its rows by line feeds.
+/// With line feeds, whatever breaks its lines there. Cells of a table are parted by tabs.
 std::optional<QString> GetClipboardText();
 
 /// A text that only programs understand which know the name of its format. What it needs is held

@@ -793,7 +793,7 @@ TEST_F(LitCopyPasteTest, UserPropertiesAreCopiedAsPlainText) {
     const auto part = AddMesh("Plate", 0, 0);
     GetSelections().Select(part.get());
     ASSERT_TRUE(GetSelections().CopyProperties());
-    EXPECT_EQ(GetClipboardText(), "Plate\r\n");
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "Plate\r\n");
 
     const auto flag = LitMake<CLitProp<bool>>(u"meta.Spare");
     flag->SetValue(true);
@@ -802,7 +802,8 @@ TEST_F(LitCopyPasteTest, UserPropertiesAreCopiedAsPlainText) {
         each->AddMetaProperty(flag);
     GetSelections().SelectAll();
     GetSelections().CopyProperties();
-    EXPECT_EQ(GetClipboardText(), "Plate\r\nmeta.Spare true\r\n\r\nPlate\r\nmeta.Spare true");
+    EXPECT_EQ(QGuiApplication::clipboard()->text(),
+              "Plate\r\nmeta.Spare true\r\n\r\nPlate\r\nmeta.Spare true");
 
     // Numbers of every kind that documents know.
     GetSelections().Select(other.get());
