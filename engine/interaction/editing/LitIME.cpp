@@ -52,7 +52,7 @@ QString WithLineFeeds(QString text) {
 // The text
 
 void CLitIME::SetText(const QString& text) {
-    m_text = text;
+    m_text = WithLineFeeds(text);
     ForgetSteps();
     m_composition.clear();
     MoveCaret(int(m_text.size()), false);

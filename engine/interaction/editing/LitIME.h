@@ -32,7 +32,8 @@ struct LitEditLayout {
 /// Positions count UTF-16 units and always lie between whole characters.
 class CLitIME {
 public:
-    /// Puts the caret at the end. There is nothing to undo then.
+    /// Puts the caret at the end. There is nothing to undo then. Lines end with line feeds from
+    /// then on.
     void SetText(const QString& text);
     /// The text stays as it is, with nothing to undo.
     void ForgetSteps();

@@ -109,8 +109,8 @@ LitTextEdit::LitTextEdit(CLitActor& actor, CLitViewport& viewport,
     const std::int32_t id = modifier->GetPropertyID();
     if (!owner.HasNeutralProperty(id)) owner.AddNeutralProperty(id);
     m_textBeforeEdit = m_formerText = m_appliedText = m_presentText = ReadText();
-    m_firstText = GetStringValue(modifier->GetProperty());
-    m_editor.SetText(m_firstText);
+    m_editor.SetText(GetStringValue(modifier->GetProperty()));
+    m_firstText = m_editor.GetText();
     m_bStaysInWindow = LitEditedDrawable::FindWayIntoWindow(actor, viewport).isNull();
     actor.EnterEditing();
 
@@ -299,9 +299,9 @@ void LitTextEdit::FollowDocument() {
     }
     m_actor->EndEditing();
     const LitRef<CLitIModifier> modifier = FindTextModifier(*m_actor);
-    m_firstText = modifier ? GetStringValue(modifier->GetProperty()) : text;
+    m_editor.SetText(modifier ? GetStringValue(modifier->GetProperty()) : text);
+    m_firstText = m_editor.GetText();
     m_actor->EnterEditing();
-    m_editor.SetText(m_firstText);
     if (m_firstText != text) ApplyEditedText(m_firstText);
 }
 

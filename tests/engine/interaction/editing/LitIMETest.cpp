@@ -58,6 +58,7 @@ TEST(LitIMETest, KeysMoveSelectAndChange) {
                  {"abcd", "Shift+Home Shift+Del 'x' Ctrl+V", "xabcd|"},
                  {"abcd", "Shift+Left Ctrl+C Left Ctrl+C Ctrl+X Ctrl+V", "abd|cd"},
                  {"a\t\"b\"\nc", "PgUp Shift+Down Ctrl+X Ctrl+V", "a\t\"b\"\n|c"},
+                 {"ab\r\ncd", "PgUp End Backspace", "a|\ncd"},
                  {"\u05d0\u05d1\u05d2\u05d3", "Right Shift+Right Del", "\u05d0\u05d1|\u05d3"},
                  {"abcd", "Ctrl+A '\x01' Ctrl+I '\t' Ctrl+K '\v' Ctrl+H '\b'", "^abcd|"}};
     for (const auto& [text, script, result] : cases) {

@@ -127,19 +127,20 @@ TEST_F(LitTextEditTest, OnlyKeysThatTypeReplaceTheSelection) {
     }
 }
 
-TEST_F(LitTextEditTest, EscapeAndAnUnchangedTextKeepThePlaceholder) {
-    const auto text = AddText("$(Actor.Name)", AddMesh("Plate", 0, 0).get(), {});
+TEST_F(LitTextEditTest, EscapeAndAnUnchangedTextKeepPlaceholdersAndLineEnds) {
+    const QString string = "$(Actor.Name)\r\nSpare";
+    const auto text = AddText(string, AddMesh("Plate", 0, 0).get(), {});
     for (const int key : {Qt::Key_Escape, Qt::Key_Return}) {
         Edit(text.get());
         const std::size_t steps = GetHistory().GetDoneCount();
-        EXPECT_EQ(GetEdit()->GetIME().GetText(), "$(Actor.Name)");
+        EXPECT_EQ(GetEdit()->GetIME().GetText(), "$(Actor.Name)\nSpare");
         if (key == Qt::Key_Escape) m_viewport->OnChar("s");
         Type(Qt::Key_Left);
         Type(key);
         EXPECT_FALSE(GetEdit());
-        EXPECT_EQ(text->GetTextString(), "$(Actor.Name)");
+        EXPECT_EQ(text->GetTextString(), string);
         const CLitProperty* const neutral = text->GetNeutralProperty(IdOf(u"Text.String"));
-        EXPECT_EQ(dynamic_cast<const CLitPropString&>(*neutral).GetValue(), "$(Actor.Name)");
+        EXPECT_EQ(dynamic_cast<const CLitPropString&>(*neutral).GetValue(), string);
         EXPECT_EQ(GetHistory().GetDoneCount(), steps);
         EXPECT_EQ(GetSelected(), Objects{text.get()});
     }
