@@ -32,6 +32,7 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/tree/LitTextReference.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/document/LitPaperServer.h"
@@ -476,24 +477,25 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QStri
         XmlAppendElement(document.documentElement(), CLIPBOARD_LINKS);
     const platform::XmlElement quotes =
         XmlAppendElement(document.documentElement(), CLIPBOARD_QUOTES);
-    if (const CLitVornic* const core = actors.empty() ? nullptr : actors.front()->GetVornic()) {
-        core->GetUnitManager()->WriteXml(
-            XmlAppendElement(document.documentElement(), CLIPBOARD_UNITS));
-        CLitKAssyRoot* const product = core->GetSceneManager()->GetAssyRoot();
-        if (WriteParts(actors, XmlAppendElement(document.documentElement(), CLIPBOARD_PARTS)) &&
-            product)
-            WriteNodes(*product, XmlAppendElement(document.documentElement(), CLIPBOARD_PRODUCT));
-        XmlSetAttribute(document.documentElement(), FILE_IDENT,
-                        core->GetIOManager()->GetFileIdent());
-        XmlSetAttribute(document.documentElement(), CLIPBOARD_SHEET,
-                        DescribeSheet(*core->GetPaperOutputManager()));
-    }
     for (const CLitActor* const actor : actors) {
         WriteCopy(*actor, root);
         WriteMeantFiles(*actor, files, folders);
         WriteLinkName(*actor, links);
         if (const auto* const text = dynamic_cast<const CLitText*>(actor))
             WriteQuotes(*text, quotes);
+    }
+    if (const CLitVornic* const core = actors.empty() ? nullptr : actors.front()->GetVornic()) {
+        core->GetUnitManager()->WriteXml(
+            XmlAppendElement(document.documentElement(), CLIPBOARD_UNITS));
+        CLitKAssyRoot* const product = core->GetSceneManager()->GetAssyRoot();
+        const bool isAttached =
+            WriteParts(actors, XmlAppendElement(document.documentElement(), CLIPBOARD_PARTS));
+        if ((isAttached || quotes.firstChild()) && product)
+            WriteNodes(*product, XmlAppendElement(document.documentElement(), CLIPBOARD_PRODUCT));
+        XmlSetAttribute(document.documentElement(), FILE_IDENT,
+                        core->GetIOManager()->GetFileIdent());
+        XmlSetAttribute(document.documentElement(), CLIPBOARD_SHEET,
+                        DescribeSheet(*core->GetPaperOutputManager()));
     }
     return root.firstChild() ? document.toText() : QString();
 }
@@ -556,15 +558,31 @@ void LitPastedObjects::FindParts(const std::vector<platform::XmlElement>& elemen
     // What has the name of another part now isn't here.
     for (const auto& [node, former] : nodes)
         names.try_emplace(node->GetIdent(), NewIdString());
-    const auto rename = [&names](const platform::XmlElement& element, const char* attribute) {
-        const auto name = names.find(XmlGetAttribute(element, attribute));
-        if (name != names.end()) XmlSetAttribute(element, attribute, name->second);
+    const auto translate = [&names](const QString& target) {
+        const auto name = names.find(target);
+        return name == names.end() ? target : name->second;
+    };
+    const auto rename = [&](const platform::XmlElement& element, const char* attribute) {
+        if (const QString target = XmlGetAttribute(element, attribute); !target.isEmpty())
+            XmlSetAttribute(element, attribute, translate(target));
+    };
+    const auto moveReferences = [&](const platform::XmlElement& element, const char* attribute) {
+        const auto findNone = [](const QString&) { return nullptr; };
+        if (const QString text = XmlGetAttribute(element, attribute);
+            text.contains(LitTextReference::START))
+            XmlSetAttribute(element, attribute, LitMoveTextReferences(text, findNone, translate));
     };
     for (const platform::XmlElement& element : elements)
-        for (const platform::XmlElement& value : element.child("Neutral"))
+        for (const platform::XmlElement& value : element.child("Neutral")) {
             rename(value, "AttachId");
+            moveReferences(value, "Value");
+        }
     for (const platform::XmlElement& part : root.child(CLIPBOARD_PARTS))
         rename(part, "Name");
+    for (const platform::XmlElement& quote : root.child(CLIPBOARD_QUOTES)) {
+        rename(quote, "Target");
+        moveReferences(quote, "Reference");
+    }
 }
 
 // Identifiers are random: what has the same one in another document is the same annotation. While

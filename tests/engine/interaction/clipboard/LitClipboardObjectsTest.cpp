@@ -385,7 +385,8 @@ TEST_F(LitClipboardObjectsTest, LabelsOfEqualPartsFindThemByPlaceWhereTheNextExp
         screws.back()->SetWorldFrame(At(x, 0));
         screws.back()->CaptureNeutralSet();
         screws.back()->SetName(QStringLiteral("Screw-%1").arg(screws.size()));
-        const auto label = AddText<CLitTextMultiplePoints>("Check", screws.back().get(), {});
+        const auto label = AddText<CLitTextMultiplePoints>(
+            "$(Screw-3#Actor.Name), $(Screw-1#Actor.Name)", screws.back().get(), {});
         label->SetDisplayName("Check " + screws.back()->GetName());
         selection->Add(label.get());
     }
@@ -398,8 +399,13 @@ TEST_F(LitClipboardObjectsTest, LabelsOfEqualPartsFindThemByPlaceWhereTheNextExp
     screws[2]->SetName("Screw-1");
     ASSERT_TRUE(GetSelections().Paste());
     std::map<QString, const CLitAssyNode*> parts;
-    for (CLitModifiable* const label : GetSelections().GetSelection()->GetList())
-        parts[label->GetDisplayName().right(7)] = dynamic_cast<CLitText&>(*label).GetAnchorPart();
+    for (CLitModifiable* const object : GetSelections().GetSelection()->GetList()) {
+        const auto& label = dynamic_cast<CLitText&>(*object);
+        parts[label.GetDisplayName().right(7)] = label.GetAnchorPart();
+        if (label.GetAnchorPart()) {
+            EXPECT_EQ(label.GetTextString(), "$(Screw-1#Actor.Name), Screw");
+        }
+    }
     const std::map<QString, const CLitAssyNode*> expected{
         {"Screw-1", nullptr}, {"Screw-2", screws[1].get()}, {"Screw-3", screws[2].get()}};
     EXPECT_EQ(parts, expected);
