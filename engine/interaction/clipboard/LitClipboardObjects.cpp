@@ -65,6 +65,7 @@
 #include <iterator>
 #include <limits>
 #include <numbers>
+#include <optional>
 #include <set>
 #include <unordered_map>
 #include <utility>
@@ -276,11 +277,10 @@ void KeepShownText(CLitText& text, const QString& shown) {
 }
 
 /// The same of other objects, whose references give way to it. False when all are here.
-bool KeepLostQuotes(CLitText& text, const platform::XmlElement& quotes) {
-    const QString string = FillLostQuotes(text, quotes);
-    if (string == text.GetTextString()) return false;
-    SetPastedValue<CLitPropString>(text, u"Text.String", string);
-    return true;
+bool KeepLostQuotes(CLitActor& text, const platform::XmlElement& quotes) {
+    const std::optional<QString> string = FillLostQuotes(text, quotes);
+    if (string) SetPastedValue<CLitPropString>(text, u"Text.String", *string);
+    return string.has_value();
 }
 
 /// Once it is free, a dimension has axes of length 1.
@@ -481,8 +481,7 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QStri
         WriteCopy(*actor, root);
         WriteMeantFiles(*actor, files, folders);
         WriteLinkName(*actor, links);
-        if (const auto* const text = dynamic_cast<const CLitText*>(actor))
-            WriteQuotes(*text, quotes);
+        WriteQuotes(*actor, quotes);
     }
     if (const CLitVornic* const core = actors.empty() ? nullptr : actors.front()->GetVornic()) {
         core->GetUnitManager()->WriteXml(
@@ -810,7 +809,8 @@ void LitPastedObjects::Insert(int number) {
                                pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET) &&
                                !text->GetAnchorPart();
         if (lacksPart) KeepShownText(*text, pasted.m_shownText);
-        const bool keepsText = lacksPart || (isLabel && KeepLostQuotes(*text, quotes));
+        const bool keepsText =
+            lacksPart || (!actor.IsMeasurement() && KeepLostQuotes(actor, quotes));
         const bool isLost = text && lostAnchors && !isVersion && !PointsAtAnything(*text);
         if (isLost) lostTexts.push_back(text);
         if (isLabel && !isLost) labels.push_back(text);

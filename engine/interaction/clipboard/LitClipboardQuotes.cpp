@@ -1,23 +1,33 @@
 #include "engine/interaction/clipboard/LitClipboardQuotes.h"
 
 #include "engine/annotations/text/LitPlaceholders.h"
-#include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/tree/LitTextReference.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 
 #include <algorithm>
 #include <functional>
 #include <map>
 
-void WriteQuotes(const CLitText& text, const platform::XmlElement& list) {
+/// Empty for what shows its text as it stands.
+static QString GetQuotingString(const CLitActor& text) {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Text.String");
+    const LitRef<CLitProperty> value = text.GetPropertyById(s_nId);
+    const auto* const string = dynamic_cast<const CLitPropString*>(value.get());
+    return string && string->IsLinkedText() ? string->GetValue() : QString();
+}
+
+void WriteQuotes(const CLitActor& text, const platform::XmlElement& list) {
     const CLitVornic* const core = text.GetVornic();
     if (!core) return;
     const auto find = [core](const QString& target) {
         return core->GetObjGlobalServer()->FindModifiable(target);
     };
-    const QString string = text.GetTextString();
+    const QString string = GetQuotingString(text);
     QStringView rest = string;
     for (qsizetype start; (start = rest.indexOf(LitTextReference::START)) >= 0;) {
         rest = rest.sliced(start);
@@ -38,7 +48,7 @@ void WriteQuotes(const CLitText& text, const platform::XmlElement& list) {
     }
 }
 
-QString FillLostQuotes(const CLitText& text, const platform::XmlElement& list) {
+std::optional<QString> FillLostQuotes(const CLitActor& text, const platform::XmlElement& list) {
     const CLitAObjGlobalServer& server = *text.GetVornic()->GetObjGlobalServer();
     // With its unit before the same without.
     std::map<QString, QString, std::greater<>> lost;
@@ -49,7 +59,8 @@ QString FillLostQuotes(const CLitText& text, const platform::XmlElement& list) {
             lost[reference] = XmlGetAttribute(quote, "Text");
 
     QString filled;
-    QStringView rest = text.GetTextString();
+    const QString string = GetQuotingString(text);
+    QStringView rest = string;
     for (qsizetype start; (start = rest.indexOf(LitTextReference::START)) >= 0;) {
         filled += rest.first(start);
         rest = rest.sliced(start);
@@ -60,5 +71,5 @@ QString FillLostQuotes(const CLitText& text, const platform::XmlElement& list) {
             rest.sliced(quote == lost.end() ? LitTextReference::START.size() : quote->first.size());
     }
     filled += rest;
-    return filled;
+    return filled == string ? std::nullopt : std::optional(filled);
 }

@@ -2,11 +2,13 @@
 
 #include "platform/Xml.h"
 
-class CLitText;
+#include <optional>
 
-/// Lists what a label that is copied says of other objects, by "$(target#key)".
-void WriteQuotes(const CLitText& text, const platform::XmlElement& list);
+class CLitActor;
 
-/// The label's string, with what that list says in place of the references whose objects its
-/// document lacks.
-QString FillLostQuotes(const CLitText& text, const platform::XmlElement& list);
+/// Lists what a text that is copied says of other objects, by "$(target#key)".
+void WriteQuotes(const CLitActor& text, const platform::XmlElement& list);
+
+/// The text's string, with what that list says in place of the references whose objects its
+/// document lacks. Nothing when it has them all.
+std::optional<QString> FillLostQuotes(const CLitActor& text, const platform::XmlElement& list);

@@ -226,23 +226,28 @@ TEST_F(LitCopyPasteTest, ALabelWithoutItsPartGoesOnSayingWhatItSaidOfIt) {
     }
 }
 
-TEST_F(LitCopyPasteTest, ALabelGoesOnSayingWhatItSaidOfAnotherPartThatIsGone) {
+TEST_F(LitCopyPasteTest, ATextGoesOnSayingWhatItSaidOfAnotherPartThatIsGone) {
     const auto plate = AddMesh("Plate", 0, 0), bolt = AddMesh("Bolt", 1, 0);
-    const auto panel = AddPanel({100, 100, 200, 100});
+    const auto panel = AddPanel({100, 100, 200, 100}), onSheet = AddPanel({300, 200, 200, 100});
     const auto onPanel = CLitText2d::Create(*panel, {200, 150});
+    const auto readString = [](const CLitActor& text) {
+        const LitRef<CLitProperty> string = text.GetPropertyById(IdOf(u"Text.String"));
+        return dynamic_cast<CLitPropString&>(*string).GetValue();
+    };
     const QString string = "At the $(" + bolt->GetIdent() + "#Actor.Name)";
-    for (CLitText* const label : {static_cast<CLitText*>(AddSelectedLabel(plate.get()).get()),
-                                  static_cast<CLitText*>(onPanel.get())}) {
-        label->SetString(string);
-        GetSelections().Select(label);
+    const LitRef<CLitActor> texts[] = {AddSelectedLabel(plate.get()), onPanel, onSheet};
+    for (const LitRef<CLitActor>& text : texts) {
+        SCOPED_TRACE(text->GetClassName().toStdString());
+        Set<CLitPropString>(*text, u"Text.String", string);
+        GetSelections().Select(text.get());
         ASSERT_TRUE(GetSelections().Copy());
         ASSERT_TRUE(GetSelections().Paste());
-        EXPECT_EQ(GetPasted<CLitText>()->GetTextString(), string);
+        EXPECT_EQ(readString(*GetPasted()), string);
         const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
         removal->RemoveActor(bolt.get());
         GetHistory().PushCommand(removal);
         ASSERT_TRUE(GetSelections().Paste());
-        EXPECT_EQ(GetPasted<CLitText>()->GetDrawText()->GetDisplayedText(), "At the Bolt");
+        EXPECT_EQ(readString(*GetPasted()), "At the Bolt");
         EXPECT_EQ(ListUnsaved(*GetPasted()), "");
         GetHistory().Undo();
         GetHistory().Undo();
