@@ -4,6 +4,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/animation/LitUntrackedChange.h"
+#include "engine/commands/edit/LitCmdAddDefinitions.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
@@ -11,6 +12,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitOtherUserValues.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -38,6 +40,7 @@ namespace {
 
 constexpr char ROOT[] = "PublicationsVRK";
 constexpr char OBJECTS[] = "CLitServerModifiable";
+constexpr char DEFINITIONS[] = "Definitions";
 
 /// The names that objects of a file have in the document.
 class NewNames {
@@ -250,6 +253,7 @@ bool LitWritePublications(CLitVornic& core, const QString& path,
     for (CLitActor* const actor : actors)
         WriteBelowRoot(*actor, tree, context);
     if (!views.empty()) WriteViews(core, root, context, actors, views);
+    CLitCmdAddDefinitions::WriteUsed(core, root, XmlAppendElement(root, DEFINITIONS));
     if (document.save(path)) return true;
     LitReportFileError(&core, LIT_FILE_NOT_SAVED, {path});
     return false;
@@ -275,7 +279,13 @@ bool LitReadPublications(CLitVornic& core, const QString& path) {
 
     CLitLoadContext context;
     context.m_path = path;
+    const auto definitions =
+        LitMake<CLitCmdAddDefinitions>(core, root.child(DEFINITIONS), context.m_otherDefinitions);
+    if (!context.m_otherDefinitions.empty()) LitTranslateUserValues(root, core, context);
+    const bool hasNewDefinitions = !definitions->IsEmpty();
+    if (hasNewDefinitions) core.GetCommandManager()->PushCommand(definitions);
     const auto actors = LitMake<CLitCmdChangeActors>(&core);
+    actors->SetChained(hasNewDefinitions);
     const auto inAnimation = LitMake<CLitCmdChangeActorView>(core.GetViewportManager());
     LitCreatedObjects annotations;
     {
@@ -303,7 +313,7 @@ bool LitReadPublications(CLitVornic& core, const QString& path) {
     ShowAtPresentTime(core, annotations);
     for (const LitRef<CLitObject>& object : created)
         views->AddView(dynamic_cast<CLitView*>(object.get()));
-    views->SetChained(!actors->IsEmpty());
+    views->SetChained(!actors->IsEmpty() || hasNewDefinitions);
     if (!created.empty()) core.GetCommandManager()->PushCommand(views);
     core.RedrawAll();
     return true;

@@ -7,6 +7,7 @@
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdAddDefinitions.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCmdComposite.h"
@@ -17,6 +18,7 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitOtherUserValues.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -80,6 +82,7 @@ constexpr char CLIPBOARD_FILES[] = "Files";
 constexpr char CLIPBOARD_LINKS[] = "Links";
 constexpr char CLIPBOARD_QUOTES[] = "Quotes";
 constexpr char CLIPBOARD_UNITS[] = "Units";
+constexpr char CLIPBOARD_DEFINITIONS[] = "Definitions";
 constexpr char CLIPBOARD_PARTS[] = "Parts";
 constexpr char CLIPBOARD_SOURCE[] = "Source";
 constexpr char CLIPBOARD_PRODUCT[] = "Product";
@@ -486,6 +489,8 @@ QString WriteClipboardObjects(const std::vector<CLitActor*>& actors, const QStri
     if (const CLitVornic* const core = actors.empty() ? nullptr : actors.front()->GetVornic()) {
         core->GetUnitManager()->WriteXml(
             XmlAppendElement(document.documentElement(), CLIPBOARD_UNITS));
+        CLitCmdAddDefinitions::WriteUsed(
+            *core, root, XmlAppendElement(document.documentElement(), CLIPBOARD_DEFINITIONS));
         CLitKAssyRoot* const product = core->GetSceneManager()->GetAssyRoot();
         const bool isAttached =
             WriteParts(actors, XmlAppendElement(document.documentElement(), CLIPBOARD_PARTS));
@@ -526,6 +531,11 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
             m_refused.insert(GetSourceName(element));
     }
     FindParts(elements);
+    KeepRealSizes(m_document.documentElement().child(CLIPBOARD_UNITS));
+    m_definitions = LitMake<CLitCmdAddDefinitions>(
+        m_core, m_document.documentElement().child(CLIPBOARD_DEFINITIONS),
+        m_context.m_otherDefinitions);
+    if (!m_context.m_otherDefinitions.empty()) LitTranslateUserValues(server, m_core, m_context);
     m_bOtherSheet = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SHEET) !=
                     DescribeSheet(*m_core.GetPaperOutputManager());
     const QString source = XmlGetAttribute(m_document.documentElement(), CLIPBOARD_SOURCE);
@@ -535,10 +545,11 @@ bool LitPastedObjects::Load(const QString& xml, const QString& target) {
     if (elements.empty()) return false;
     TakeMeantFiles(m_document.documentElement().child(CLIPBOARD_FILES));
     KeepLinkNames(elements);
-    KeepRealSizes(m_document.documentElement().child(CLIPBOARD_UNITS));
     GiveNames(elements);
+    m_definitions->Apply();
     for (const platform::XmlElement& element : elements)
         LoadPastedObject(element);
+    m_definitions->Undo();
     return !m_objects.empty();
 }
 
@@ -779,6 +790,8 @@ void LitPastedObjects::Insert(int number) {
     }
     const auto command = LitMake<CLitCmdChangeActors>(&m_core);
     command->AddActors(actors);
+    if (!m_definitions->IsEmpty()) m_core.GetCommandManager()->PushCommand(m_definitions);
+    command->SetChained(!m_definitions->IsEmpty());
     m_core.GetCommandManager()->PushCommand(command);
 
     const LitUntrackedChange untracked(m_core.GetKeyframer(), false);

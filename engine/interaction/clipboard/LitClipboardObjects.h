@@ -14,6 +14,7 @@
 #include <vector>
 
 class CLitActor;
+class CLitCmdAddDefinitions;
 class CLitKAssyGroup;
 class CLitText;
 class CLitViewport;
@@ -95,6 +96,8 @@ private:
     CLitVornic& m_core;
     platform::XmlDocument m_document;
     CLitLoadContext m_context;
+    /// Of the user properties that they have.
+    LitRef<CLitCmdAddDefinitions> m_definitions;
     std::vector<Pasted> m_objects;
     std::set<const CLitKAssyGroup*> m_scaledParts;
     /// The names of inserted labels and measurements whose parts this document lacks, and of marks

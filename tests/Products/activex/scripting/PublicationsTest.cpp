@@ -371,6 +371,25 @@ TEST_F(MovedPublications, quote_what_comes_with_them) {
     EXPECT_EQ(text, "Gap\n$(" + quoted + "#Text.String)");
 }
 
+TEST_F(MovedPublications, bring_the_definitions_of_their_user_properties) {
+    AddNote("G1");
+    Call("AddMetaPropertyDefinition", "Status", 3, "Status", 255, 0, false, 0, 0);
+    Call("AddMetaProperties", Call("GetAllTexts"),
+         R"(<CLitPropertySet><Meta.Status Value="open"/></CLitPropertySet>)");
+    ASSERT_TRUE(Call("ExportAllPubs", m_user.path("notes.xml"), 0).toBool());
+    Call("Undo");
+    Call("RemoveMetaPropertyDefinition", "Status");
+    ASSERT_TRUE(Call("ImportPubs", m_user.path("notes.xml")).toBool());
+    const auto isThere = [this] {
+        return Call("GetActorsProperties", Call("GetAllTexts")).toString().contains("open");
+    };
+    EXPECT_TRUE(isThere());
+    Call("Undo");
+    EXPECT_FALSE(Call("GetAllMetaPropertyDefinitions").toString().contains("Status"));
+    Call("Redo");
+    EXPECT_TRUE(isThere());
+}
+
 TEST_F(ScriptedPublications, resources_are_copied_into_a_folder) {
     const QString picture = m_user.path("floor.png"), copy = m_user.path("out/floor.png");
     QImage image(2, 2, QImage::Format_RGB32);

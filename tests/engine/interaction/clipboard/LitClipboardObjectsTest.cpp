@@ -4,6 +4,7 @@
 #include "engine/annotations/redlines/LitDrawRLCircle.h"
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
@@ -13,6 +14,8 @@
 #include "engine/paper/images/LitDropFile.h"
 #include "engine/paper/LitFitToSheet.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/services/LitClipboard.h"
 #include "samples/sample/Surveyor.h"
 #include "tests/engine/paper/WidgetFixture.h"
@@ -411,6 +414,48 @@ TEST_F(LitClipboardObjectsTest, LabelsOfEqualPartsFindThemByPlaceWhereTheNextExp
     EXPECT_EQ(parts, expected);
     EXPECT_NE(ErrorsOf(*m_core).find("Check Screw-1"), std::string::npos) << ErrorsOf(*m_core);
     m_core->GetErrorManager()->RemoveAllErrors();
+}
+
+TEST_F(LitClipboardObjectsTest, UserPropertiesComeAlongWhateverTheOtherDocumentDefines) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("other.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    const LitRef<CLitVornic> other = m_core;
+    const auto define = [](const CLitVornic& core, const char* first, const char* second) {
+        const auto definition = LitMake<CLitMetaPropertyDef>(u"Meta.Status");
+        definition->SetType("enum");
+        definition->SetEntry("1", {first, {}});
+        definition->SetEntry("2", {second, {}});
+        core.GetPropertyManager()->AddDefinition(definition);
+        return definition;
+    };
+    const LitRef<CLitProperty> status = define(*other, "Open", "Closed")->CreateProperty();
+    dynamic_cast<CLitPropEnumString&>(*status).SetValue("1");
+    const auto label = AddText<CLitTextMultiplePoints>("Seal", part.get(), {});
+    label->SetDisplayName("Seal");
+    label->AddMetaProperty(status);
+    GetSelections().Select(label.get());
+    ASSERT_TRUE(GetSelections().Copy());
+
+    const auto readPasted = [this] {
+        return CLitPropertyManager::GetLinkedPropertyText(GetSelections().GetSingleSelectedGroup(),
+                                                          "Meta.Status", m_core->GetUnitManager());
+    };
+    for (const bool isDefined : {false, true}) {
+        SCOPED_TRACE(isDefined);
+        ShowDocument(path);
+        if (isDefined) define(*m_core, "Closed", "Open");
+        ASSERT_TRUE(GetSelections().Paste());
+        EXPECT_EQ(readPasted(), "Open");
+        GetHistory().Undo();
+        EXPECT_FALSE(GetHistory().CanUndo());
+        EXPECT_EQ(m_core->GetPropertyManager()->GetDefinitions().size(), isDefined);
+        GetHistory().Redo();
+        EXPECT_EQ(m_core->GetPropertyManager()->GetDefinitions().size(), 1);
+        // It is known now.
+        EXPECT_FALSE(GetSelections().Paste());
+    }
 }
 
 TEST_F(LitClipboardObjectsTest, DimensionsOfAnAssemblyKeepTheirRealSizeInAVersionInAnotherUnit) {
