@@ -317,7 +317,7 @@ void CLitBkToVrk::CreateExplodedView(CLitKAssyRoot& root) {
         // The root has taken the place of the top component.
         CLitKAssyGroup& node = converted->GetParent() ? *converted : root;
         const CLitFrame exploded = GetLocalFrame(*component);
-        if (exploded == node.GetLocalLocation().GetFrame()) continue;
+        if (exploded.IsNear(node.GetLocalLocation().GetFrame())) continue;
         CLitLocation location;
         location.SetFrame(exploded, false);
         const auto property = LitMake<CLitPropLocation>(u"Actor.Location");

@@ -225,6 +225,15 @@ TEST_F(LitBkToVrkTest, TheExplodedViewMovesTheRightParts) {
     m_model.top().add(part, "Cap-2", translation(0.2, 0, 0)).m_explodedPlace =
         translation(0.2, 0, 0.5);
     group.m_explodedPlace = translation(0, 0, 0.3);
+    // Stands askew, so that places in it can't be computed exactly.
+    platform::cad::Transform place{2. / 3, -1. / 3, 2. / 3, 2. / 3, 2. / 3, -1. / 3, -1. / 3,
+                                   2. / 3, 2. / 3,  0,      0,      0,      1};
+    ModelComponent& arm = m_model.top().add(
+        m_model.addDocument(DocumentType::Assembly, "/cad/Arm.blkasm"), "Arm-1", place);
+    for (const double y : {0.05, 0.07, 0.11})
+        arm.add(part, "Cap-1", translation(0, y, 0));
+    place[9] = 0.3;
+    arm.m_explodedPlace = place;
     ASSERT_TRUE(Convert(m_model));
     EXPECT_FALSE(m_model.isExploded());
 
@@ -234,7 +243,7 @@ TEST_F(LitBkToVrkTest, TheExplodedViewMovesTheRightParts) {
         if (view->GetDisplayName() == u"Exploded view") exploded = view.get();
     ASSERT_TRUE(exploded);
     // A part that moves with its assembly has no place of its own.
-    EXPECT_EQ(exploded->GetPropertyMap(true).GetObjectSets().size(), 2u);
+    EXPECT_EQ(exploded->GetPropertyMap(true).GetObjectSets().size(), 3u);
     viewports.SetCameraSmoothTime(0);
     viewports.ApplyView(exploded);
     GetRoot().PublishChanges();
