@@ -15,8 +15,10 @@
 #include <QLocale>
 #include <QRegularExpression>
 
+#include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 #include <utility>
 
 using namespace platform::cad;
@@ -36,15 +38,38 @@ QString MakeKey(const QString& name) {
 
 // As programs or people write it, who may add a unit: "2.5 kg". Other digits behind it mean that it
 // is something else, such as "3/4".
-std::optional<double> ReadNumber(const QString& text) {
+QRegularExpressionMatch MatchNumber(const QString& text) {
     static const QRegularExpression form(
-        QStringLiteral("^\\s*([-+]?[\\d.,\\s]*\\d(?:[eE][-+]?\\d+)?)\\D*$"),
+        QStringLiteral("^\\s*([-+]?[\\d.,\\s]*\\d(?:[eE][-+]?\\d+)?)(\\D*)$"),
         QRegularExpression::UseUnicodePropertiesOption);
-    const QString number = form.match(text).captured(1).simplified();
+    return form.match(text);
+}
+
+std::optional<double> ReadNumber(const QString& text) {
+    const QString number = MatchNumber(text).captured(1).simplified();
     bool isRead = false;
     double value = number.toDouble(&isRead);
     if (!isRead) value = QLocale().toDouble(number, &isRead);
     return isRead ? std::optional(value) : std::nullopt;
+}
+
+// Not of a property that has several units, or zeros that mean something: the article 0815, the
+// revision 1.10 after 1.9. All weights may have two decimals, though.
+bool AreTheirNumbersEnough(const std::set<QString>& texts) {
+    static const QRegularExpression article(QStringLiteral("^[-+]?0\\d"));
+    std::set<QString> units;
+    std::set<qsizetype> decimals;
+    bool hasLastZeros = false;
+    for (const QString& text : texts) {
+        const QRegularExpressionMatch match = MatchNumber(text);
+        const QString number = match.captured(1).simplified();
+        if (number.contains(article)) return false;
+        units.insert(match.captured(2).trimmed());
+        const qsizetype point = std::max(number.lastIndexOf(u'.'), number.lastIndexOf(u','));
+        decimals.insert(point < 0 ? 0 : number.size() - point - 1);
+        hasLastZeros |= number.endsWith(u'0') && ReadNumber(number.chopped(1)) == ReadNumber(text);
+    }
+    return units.size() < 2 && (!hasLastZeros || decimals.size() < 2);
 }
 
 QDate ReadDate(const QString& text) { return ReadWrittenDate(text, QLocale()).date(); }
@@ -169,11 +194,16 @@ void CLitBkToVrk::CreateMetaProperties() {
     // Parts may mean different things by a name, a revision 3 and a revision B: only texts hold
     // all.
     std::map<QString, QString> types;
+    std::map<QString, std::set<QString>> numbers;
     for (const MetaValue& value : values) {
         if (value.m_value.isEmpty()) continue;
         QString& type = types.try_emplace(value.m_key, value.m_type).first->second;
         if (type != value.m_type) type = QStringLiteral("String");
+        if (value.m_type == u"Double" && !value.m_value.trimmed().isEmpty())
+            numbers[value.m_key].insert(value.m_value);
     }
+    for (const auto& [key, texts] : numbers)
+        if (!AreTheirNumbersEnough(texts)) types[key] = QStringLiteral("String");
     for (const auto& [key, label, ownType, value, node] : values) {
         LitRef<CLitMetaPropertyDef> definition = manager->FindDefinition(key);
         if (!definition) {

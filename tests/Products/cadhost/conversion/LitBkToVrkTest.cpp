@@ -387,6 +387,35 @@ TEST_F(LitBkToVrkTest, PropertiesThatArentOfOneTypeInAllPartsAreKeptAsWritten) {
     EXPECT_EQ(GetValue(*Find({"Second-1"}), u"Meta.Value"), u"2.5");
 }
 
+TEST_F(LitBkToVrkTest, NumbersThatMeanMoreThanTheirValueAreKeptAsWritten) {
+    using platform::cad::CustomProperty;
+    const struct {
+        QString first, second;
+        bool isKept;
+    } cases[] = {{"2.5 kg", "500 g", true},  {"2.5 kg", "500", true},  {"1.9", "1.10", true},
+                 {"0815", "4711", true},     {"12.50", "3.75", false}, {"1,250", "900.5", false},
+                 {"0.5 kg", "20 kg", false}, {"0", "100", false}};
+    ModelDocument& first = AddPart("First");
+    ModelDocument& second = AddPart("Second");
+    m_model.top().add(first, "First-1", translation(0, 0, 0));
+    m_model.top().add(second, "Second-1", translation(0, 0, 0));
+    for (const auto& [one, two, isKept] : cases) {
+        first.m_properties[{}] = {ModelProperty{{"Value", CustomProperty::Number, one}, {}, {}}};
+        second.m_properties[{}] = {ModelProperty{{"Value", CustomProperty::Number, two}, {}, {}}};
+        ASSERT_TRUE(Convert(m_model));
+        for (const auto& [name, written] : {std::pair("First-1", one), {"Second-1", two}}) {
+            CLitKAssyGroup* const part = Find({name});
+            ASSERT_TRUE(part);
+            const auto value =
+                part->GetPropertyById(CLitPropIDServer::Instance().GetID(u"Meta.Value"));
+            EXPECT_EQ(bool(dynamic_cast<const CLitPropString*>(value.get())), isKept)
+                << qPrintable(written);
+            EXPECT_TRUE(!isKept || GetValue(*part, u"Meta.Value") == written)
+                << qPrintable(written);
+        }
+    }
+}
+
 TEST_F(LitBkToVrkTest, LightweightPartsDontHaveTheNumberOfTheAssembly) {
     using platform::cad::CustomProperty;
     const auto number = [](const QString& value) {
