@@ -14,6 +14,7 @@
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -124,6 +125,12 @@ QString NeedWholeFile(CLitVornic& core, const QString& path) {
     const sglRef<sglGroup> merged =
         file ? CLitOptimizer().MergeSubtree(file->GetRoot(), QString()) : nullptr;
     if (!merged || merged->getNumChildren() == 0) return {};
+    CLitIOManager* const io = core.GetIOManager();
+    if (loader.IsIncomplete()) {
+        const CLitIOManager::OtherFilesScope others(io, path);
+        if (io) io->SetIncomplete(true);
+        LitReportFileError(&core, LIT_FILE_INCOMPLETE, {path});
+    }
     // Points come in geodes of their own.
     const auto whole = sglMake<sglGeode>();
     LitDrawableList drawables;
@@ -135,7 +142,7 @@ QString NeedWholeFile(CLitVornic& core, const QString& path) {
     record->m_bWholeFile = true;
     whole->setUserData(record);
     server.RegisterGeode(whole.get(), path);
-    if (CLitIOManager* const io = core.GetIOManager()) io->GetFileOrigins().AddContent(path);
+    if (io) io->GetFileOrigins().AddContent(path);
     return identifier;
 }
 

@@ -19,6 +19,7 @@
 #include <QDir>
 
 #include <cstring>
+#include <functional>
 
 #include <zlib.h>
 
@@ -43,6 +44,17 @@ protected:
         const auto root = sglMake<sglGroup>();
         root->addChild(node);
         ASSERT_TRUE(CLitVRKLoader().Save({}, At(name), root.get()));
+    }
+    /// Changes what the geometry file holds unpacked.
+    void EditGeometry(const QString& name, const std::function<void(QByteArray&)>& edit) const {
+        gzFile packed = gzopen(At(name).toUtf8(), "rb");
+        QByteArray bytes(1 << 20, 0);
+        bytes.resize(gzread(packed, bytes.data(), unsigned(bytes.size())));
+        gzclose(packed);
+        edit(bytes);
+        packed = gzopen(At(name).toUtf8(), "wb");
+        gzwrite(packed, bytes.data(), unsigned(bytes.size()));
+        gzclose(packed);
     }
     void WriteDocument(const QString& name, const QByteArray& tree) const {
         QFile file(At(name));
@@ -309,6 +321,22 @@ TEST_F(GeometryFilesTest, a_whole_file_comes_back_after_it_was_unloaded) {
     EXPECT_EQ(ListHeights(*core), std::vector<float>{5});
 }
 
+TEST_F(GeometryFilesTest, what_a_damaged_whole_file_lacks_isnt_left_out_of_packages_unasked) {
+    const auto parts = sglMake<sglGroup>();
+    parts->addChild(MakePart(5).get());
+    parts->addChild(MakePart(7).get());
+    WriteGeometry("parts.vrkGeom", parts.get());
+    EditGeometry("parts.vrkGeom", [](QByteArray& bytes) { bytes.chop(10); });
+    WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="Ref:Ext:parts.vrkGeom#"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(ListHeights(*core), std::vector<float>{5});
+    EXPECT_NE(ErrorsOf(*core).find("parts.vrkGeom\" is damaged"), std::string::npos)
+        << ErrorsOf(*core);
+    // Beside it, the document goes on naming the file.
+    EXPECT_FALSE(core->GetIOManager()->GetLosses(false).m_bIncomplete);
+    EXPECT_TRUE(core->GetIOManager()->GetLosses(true).m_bIncomplete);
+}
+
 TEST_F(GeometryFilesTest, a_whole_file_has_a_repeated_shape_in_each_of_its_places) {
     const sglRef<sglGeode> foot = MakePart(5);
     const auto table = sglMake<sglTransform<float>>();
@@ -363,16 +391,11 @@ TEST_F(GeometryFilesTest, faces_of_an_annotation_dont_take_the_place_of_a_part) 
 
 TEST_F(GeometryFilesTest, a_file_of_another_version_isnt_called_damaged) {
     WriteGeometry("a.vrkGeom", MakePart(3).get());
-    gzFile packed = gzopen(At("a.vrkGeom").toUtf8(), "rb");
-    QByteArray bytes(1 << 20, 0);
-    bytes.resize(gzread(packed, bytes.data(), unsigned(bytes.size())));
-    gzclose(packed);
-    constexpr int recordHead = 16;
-    const double version = 3.5;
-    std::memcpy(bytes.data() + recordHead, &version, sizeof version);
-    packed = gzopen(At("a.vrkGeom").toUtf8(), "wb");
-    gzwrite(packed, bytes.data(), unsigned(bytes.size()));
-    gzclose(packed);
+    EditGeometry("a.vrkGeom", [](QByteArray& bytes) {
+        constexpr int recordHead = 16;
+        const double version = 3.5;
+        std::memcpy(bytes.data() + recordHead, &version, sizeof version);
+    });
     WriteDocument("b.vrkXml", R"(<CLitActorMesh Ident="b" IdentGeom="Ref:Ext:a.vrkGeom#1"/>)");
     for (const char* name : {"a.vrkGeom", "b.vrkXml"}) {
         const std::string errors = ErrorsOf(*OpenDocument(At(name)));
