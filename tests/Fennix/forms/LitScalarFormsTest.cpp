@@ -11,6 +11,7 @@
 
 #include <QLocale>
 #include <QScopedValueRollback>
+#include <QScopeGuard>
 
 #include <clocale>
 #include <limits>
@@ -203,6 +204,36 @@ TEST(LitScalarFormsTest, TextsOfOldDocuments) {
         const DocumentVersion reading(version);
         EXPECT_TRUE(read(text, "<V Crypted=\"1\" Value=\"" + form + "\"/>"));
         EXPECT_EQ(text.GetValue(), "ab") << version;
+    }
+}
+
+TEST(LitScalarFormsTest, ProtectedTextsOfOldDocumentsAreInTheCodePageOfTheUsersLanguage) {
+    const QLocale user;
+    const auto restore = qScopeGuard([&] { QLocale::setDefault(user); });
+    const struct {
+        QLocale::Language language;
+        QByteArray bytes;
+        const char* expected;
+    } cases[] = {{QLocale::Russian, "\xCD\xE0\xF1\xEE\xF1", "Насос"},
+                 {QLocale::Polish,
+                  "\xA3\xB9"
+                  "cznik",
+                  "Łącznik"},
+                 {QLocale::Japanese, "\x83\x7C\x83\x93\x83\x76", "ポンプ"},
+                 {QLocale::German, "Geh\xE4use", "Gehäuse"}};
+    const DocumentVersion reading(6.5);
+    for (const auto& [language, bytes, expected] : cases) {
+        QLocale::setDefault(language);
+        // Each byte is scrambled as the lower one of a character.
+        const QByteArray wide =
+            QByteArray::fromBase64(CryptString(QString::fromLatin1(bytes)).toLatin1());
+        QByteArray narrow;
+        for (qsizetype i = 0; i < wide.size(); i += 2)
+            narrow += wide[i];
+        CLitPropString text(u"V");
+        EXPECT_TRUE(read(text, "<V Crypted=\"1\" Value=\"" +
+                                   QString::fromLatin1(narrow.toBase64()) + "\"/>"));
+        EXPECT_EQ(text.GetValue(), QString::fromUtf8(expected));
     }
 }
 

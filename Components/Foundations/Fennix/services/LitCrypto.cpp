@@ -1,8 +1,7 @@
 #include "Fennix/services/LitCrypto.h"
 
 #include "Fennix/services/LitDigest.h"
-
-#include <QStringDecoder>
+#include "platform/CodePage.h"
 
 #include <string_view>
 
@@ -72,8 +71,5 @@ QString DecryptStringA(const QString& stored) {
     QByteArray bytes = DecodeBase64String(stored);
     for (qsizetype i = 0; i < bytes.size(); ++i)
         bytes[i] = char(bytes[i] - scramblerAt(i));
-    // Those documents were written with the code page of western Windows.
-    QStringDecoder decoder("windows-1252");
-    if (decoder.isValid()) return decoder(bytes);
-    return QString::fromLatin1(bytes);
+    return QString::fromStdString(platform::fromCodePage(bytes.toStdString()));
 }
