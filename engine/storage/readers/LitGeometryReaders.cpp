@@ -26,6 +26,7 @@
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/io/sglModelFile.h"
+#include "sgl/io/sglTextModels.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglTransform.h"
 
@@ -267,6 +268,7 @@ Result ReadForeignModel(CLitSceneManager& scene, LitModelLoad& load) {
         return nullptr;
     }
     const sglRef<sglNode> model = sglReadModelFile(ToSystemPath(path).toStdString());
+    const std::vector<std::string> missed = sglTakeMissedModels();
     if (!model) {
         const std::string extension = CLitIO::GetExtension(path).toLower().toStdString();
         LitReportFileError(
@@ -274,6 +276,9 @@ Result ReadForeignModel(CLitSceneManager& scene, LitModelLoad& load) {
             {path});
         return nullptr;
     }
+    const LitFileErrorScope errors(core);
+    for (const std::string& name : missed)
+        LitReportMissedFile(core, path, QString::fromStdString(name));
     AddModel(scene, load, *model);
     load.m_bForeignFormat = true;
     auto result = std::make_unique<CLitDBRoot>();

@@ -1,5 +1,6 @@
 #include "sgl/io/sglTextModels.h"
 
+#include "platform/CodePage.h"
 #include "sgl/base/sglOStream.h"
 #include "sgl/geosets/sglDataPtr.h"
 #include "sgl/geosets/sglIndexedPolygonSet.h"
@@ -79,7 +80,11 @@ sglNode* makeModelGeode(sglGeoSet& set, sglStateletList::Statelets look) {
     return geode;
 }
 
+thread_local std::vector<std::string> s_missedModels;
+
 } // namespace
+
+std::vector<std::string> sglTakeMissedModels() { return std::exchange(s_missedModels, {}); }
 
 sglNode* sglLoadFile_cmb(const char* path, unsigned options) {
     namespace fs = std::filesystem;
@@ -87,7 +92,6 @@ sglNode* sglLoadFile_cmb(const char* path, unsigned options) {
     thread_local std::vector<fs::path> open;
     std::error_code ignored;
     const fs::path own = fs::weakly_canonical(path, ignored);
-    if (std::ranges::count(open, own)) return nullptr;
     TextModelFile file(path, "sglLoadFile_cmb");
 
     open.push_back(own);
@@ -96,14 +100,19 @@ sglNode* sglLoadFile_cmb(const char* path, unsigned options) {
     for (auto count = file.next<std::uint32_t>();
          count > 0 && std::getline(file, name, '"') && std::getline(file, name, '"'); --count) {
         if (name.empty()) continue;
+        // Some code pages have the backslash in their letters.
+        name = platform::toUtf8(name);
         std::ranges::replace(name, '\\', '/');
         // Lists come with their files, whatever folder the author had them in.
         const std::string folder = own.parent_path().string();
         std::string found;
-        if (!sglFindDataFile((own.parent_path() / name).string(), folder, found) &&
-            !sglFindDataFile(name, folder, found))
-            continue;
-        if (auto model = sglReadModelFile(found, options)) models.push_back(std::move(model));
+        const bool isFound = sglFindDataFile((own.parent_path() / name).string(), folder, found) ||
+                             sglFindDataFile(name, folder, found);
+        if (isFound && std::ranges::count(open, fs::weakly_canonical(found, ignored))) continue;
+        if (auto model = isFound ? sglReadModelFile(found, options) : nullptr)
+            models.push_back(std::move(model));
+        else
+            s_missedModels.push_back(name);
     }
     open.pop_back();
 

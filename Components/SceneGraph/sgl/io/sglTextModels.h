@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 class sglNode;
 
 /// Readers of the text formats of earlier tools, for sglReadModelFile. They return null for a file
@@ -7,6 +10,9 @@ class sglNode;
 /// @{
 /// A list of other model files, as one group.
 sglNode* sglLoadFile_cmb(const char* path, unsigned options);
+/// The files that such lists name, but that are missing or damaged: of all lists that the thread
+/// has read since it last asked.
+std::vector<std::string> sglTakeMissedModels();
 /// Polygons with one material.
 sglNode* sglLoadFile_xan(const char* path, unsigned options);
 /// Triangle strips with one material.

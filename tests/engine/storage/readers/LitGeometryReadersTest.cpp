@@ -118,4 +118,35 @@ TEST(LitGeometryReadersTest, geometry_keeps_its_real_size_whatever_the_unit) {
     }
 }
 
+TEST(LitGeometryReadersTest, a_list_of_models_tells_which_of_them_it_lacks) {
+    const QTemporaryDir folder;
+    const auto write = [&folder](const QString& name, const QByteArray& text) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    };
+    const QByteArray model = "0 0 0  0 0 0  1 0 0  1 1 1  20 1  1 1 1  3 1  "
+                             "0 0 0  1 0 0  0 1 0  3  0 1 2";
+    write("a.xan", model);
+    write("cut.xan", model.left(40));
+    write("Gehäuse.xan", model);
+    const struct {
+        QByteArray list;
+        const char* missing;
+    } cases[] = {{R"(2 "a.xan" "none.xan")", "none.xan"},
+                 {R"(2 "a.xan" "cut.xan")", "cut.xan"},
+                 // A list may name itself, which adds nothing.
+                 {R"(2 "a.xan" "list.cmb")", nullptr},
+                 {"2 \"a.xan\" \"Gehäuse.xan\"", nullptr},
+                 {"2 \"a.xan\" \"Geh\xE4use.xan\"", nullptr}};
+    for (const auto& [list, missing] : cases) {
+        write("list.cmb", list);
+        const LitRef<CLitVornic> core = OpenDocument(folder.filePath("list.cmb"));
+        const std::string errors = ErrorsOf(*core);
+        EXPECT_EQ(core->GetIOManager()->IsIncomplete(), missing != nullptr) << list.toStdString();
+        EXPECT_EQ(errors.empty(), !missing) << errors;
+        EXPECT_NE(errors.find(missing ? missing : ""), std::string::npos) << errors;
+    }
+}
+
 } // namespace
