@@ -7,6 +7,7 @@
 #include "platform/SafeFile.h"
 #include "platform/Texts.h"
 #include "Products/trellaneAcrobat/LitHostTables.h"
+#include "Products/trellaneAcrobat/LitPDDocManager.h"
 #include "Products/trellaneControl/KavroPlayerControl.h"
 
 #include <QScopeGuard>
@@ -199,7 +200,11 @@ LitExtractedDocument ExtractEmbeddedDocument(pdf::Page* page, pdf::Annotation an
     const char* subtype = Host().core->textOf(cos.nameOf(cos.get(embedded, "Subtype")));
     QString extension = CleanName(QString::fromUtf8(subtype)).toLower();
     if (extension.isEmpty()) extension = QStringLiteral("vrk");
+    const CLitPDPage* players = CLitPDDocManager::Instance().FindPage(page);
+    const QString title = name;
     name += u'.' + extension;
+    for (int number = 2; players && players->HasDocument(name); ++number)
+        name = QStringLiteral("%1 (%2).%3").arg(title, QString::number(number), extension);
     const CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(name);
     if (folder && platform::saveFile(*folder + u'/' + name, content))
         return {*folder + u'/' + name, folder};

@@ -29,7 +29,7 @@ struct LitExtractedDocument {
     /// Where it lies, as long as somebody keeps this.
     std::shared_ptr<const QString> folder;
 };
-/// Copies the annotation's document to a file, whose name also tells the page: people are asked
-/// whether to save it when they have closed the PDF file.
+/// Copies the annotation's document to a file. Its name also tells the page, and no other player
+/// there has it: people are asked whether to save it when they have closed the PDF file.
 LitExtractedDocument ExtractEmbeddedDocument(platform::pdf::Page* page,
                                              platform::pdf::Annotation annotation);

@@ -3,6 +3,8 @@
 #include "Products/trellaneAcrobat/LitHostTables.h"
 #include "Products/trellaneControl/KavroPlayerControl.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 #include <utility>
 
@@ -26,6 +28,12 @@ void CLitPDPage::AddPlayerWindow(pdf::Annotation annotation, QWidget* window,
 bool CLitPDPage::HasPlayerWindow(pdf::Annotation annotation) const {
     return std::ranges::any_of(m_players, [annotation](const Player& player) {
         return player.window && player.annotation == annotation;
+    });
+}
+
+bool CLitPDPage::HasDocument(const QString& fileName) const {
+    return std::ranges::any_of(m_players, [&fileName](const Player& player) {
+        return player.window && QFileInfo::exists(*player.folder + u'/' + fileName);
     });
 }
 

@@ -20,6 +20,8 @@ public:
     void AddPlayerWindow(platform::pdf::Annotation annotation, QWidget* window,
                          std::shared_ptr<const QString> folder);
     bool HasPlayerWindow(platform::pdf::Annotation annotation) const;
+    /// Whether a player's document lies in a file of that name.
+    bool HasDocument(const QString& fileName) const;
 
     /// Puts the players where their annotations are, and shows them.
     void UpdatePlayerWindows(platform::pdf::PageView* view);

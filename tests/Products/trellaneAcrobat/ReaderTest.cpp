@@ -339,6 +339,27 @@ TEST_F(ReaderTest, NamesInThePdfFileLeadToNoOtherFolder) {
     EXPECT_TRUE(found.startsWith(HomePath() + "/.cache/KavroVornic/")) << found.toStdString();
 }
 
+TEST_F(ReaderTest, DocumentsOfOnePageHaveNamesOfTheirOwn) {
+    // The second page's frame, which also has the motor, below the first one's.
+    WriteFile(PdfPath(), ReadFile(PdfPath())
+                             .replace("[7 0 R]", "[7 0 R 8 0 R]")
+                             .replace("/Rect [57 300 538 700]", "/Rect [57 560 538 700]")
+                             .replace("/Rect [57 400 457 700]", "/Rect [57 400 538 540]"));
+    Start();
+    const QPoint fromMiddle(0, m_frame.height() / 4);
+    for (const QPoint place : {m_frame.center() - fromMiddle, m_frame.center() + fromMiddle}) {
+        Click(place);
+        const QRect around(place - fromMiddle / 2, place + fromMiddle / 2 + QPoint(200, 0));
+        ASSERT_TRUE(WaitUntil([&] { return IsScene(See().copy(around)); }));
+    }
+    QSet<QString> names;
+    QDirIterator files(HomePath(), {"Gear_motor, page 1*.vrk"}, QDir::Files | QDir::Hidden,
+                       QDirIterator::Subdirectories);
+    while (files.hasNext())
+        names.insert(files.nextFileInfo().fileName());
+    EXPECT_EQ(names.size(), 2);
+}
+
 TEST_F(ReaderTest, TheFirstDocumentIsUnpackedWhereTheUserWantsIt) {
     const QString work = m_folder.filePath("work");
     const QString preferences =
