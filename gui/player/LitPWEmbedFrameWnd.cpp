@@ -118,6 +118,7 @@ void CLitPWEmbedFrameWnd::resizeEvent(QResizeEvent* event) {
 void CLitPWEmbedFrameWnd::showEvent(QShowEvent* event) {
     CLitPWFrameWnd::showEvent(event);
     if (!m_embedding || IsEmbedded()) WakeWindows();
+    if (m_bTellsWhenShown && IsDocumentRead()) TellOfFormerSizes();
 }
 
 void CLitPWEmbedFrameWnd::hideEvent(QHideEvent* event) {
@@ -213,7 +214,8 @@ void CLitPWEmbedFrameWnd::OnDocumentOpened() {
 }
 
 void CLitPWEmbedFrameWnd::TellOfFormerSizes() {
-    if (!isVisible()) return;
+    m_bTellsWhenShown = !isVisible();
+    if (m_bTellsWhenShown) return;
     const QStringList news = FindFormerSizes(*GetVornic(), m_toldSizes[GetDocumentPath()]);
     if (news.isEmpty()) return;
     // It may still be open when parts are loaded.

@@ -131,6 +131,8 @@ private:
     QPointer<QWidget> m_sizesMessage;
     /// The readings in it.
     QStringList m_formerSizes;
+    /// Nobody saw the frame when its document or parts of it were read.
+    bool m_bTellsWhenShown = false;
     std::vector<QPointer<QWidget>> m_restingWindows;
     /// Has all of the work, until somebody clicks or types again.
     QString m_copy;

@@ -380,9 +380,16 @@ TEST_F(QtHostTest, whoever_reads_a_former_size_is_told_once) {
     ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(part.get(), other.get()));
     core->GetSceneManager()->GetAssyRoot()->RemoveChild(other.get());
     ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path("pump.vrk"), {}));
+    // Nobody reads what the host opens behind another page.
+    m_panes[0]->hide();
     open("motor.vrk");
     open("pump.vrk");
-    EXPECT_EQ(prompts.texts.size(), 2);
+    EXPECT_EQ(prompts.texts.size(), 1);
+    for (int look = 0; look < 2; ++look) {
+        m_panes[0]->show();
+        EXPECT_EQ(prompts.texts.size(), 2);
+        m_panes[0]->hide();
+    }
     for (const QString& text : prompts.texts)
         EXPECT_TRUE(text.contains("Bore")) << qPrintable(text);
 }
