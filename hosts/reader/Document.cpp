@@ -210,7 +210,7 @@ PageRect Document::rectOf(Annotation annotation) {
     return {rect.llx, rect.lly, rect.urx, rect.ury};
 }
 
-QImage drawForm(QPDFObjectHandle form, int turn, const QSize& seen) {
+QImage drawForm(QPDFObjectHandle form, int turn, const QSize& seen, const QRect& part) {
     // A page of that size with nothing else on it.
     const QSize size = turn % 180 == 0 ? seen : seen.transposed();
     QPDF scratch;
@@ -222,7 +222,7 @@ QImage drawForm(QPDFObjectHandle form, int turn, const QSize& seen) {
         matrix.transformRectangle(copy.getDict().getKey("/BBox").getArrayAsRectangle());
     const double width = box.urx - box.llx;
     const double height = box.ury - box.lly;
-    if (width <= 0 || height <= 0 || size.isEmpty()) return {};
+    if (width <= 0 || height <= 0 || part.isEmpty()) return {};
     const QString place = QStringLiteral("%1 0 0 %2 %3 %4 cm /Form Do")
                               .arg(size.width() / width)
                               .arg(size.height() / height)
@@ -246,7 +246,8 @@ QImage drawForm(QPDFObjectHandle form, int turn, const QSize& seen) {
     if (!picture) return {};
     setHints(*picture);
     picture->setRenderHint(Poppler::Document::IgnorePaperColor);
-    return picture->page(0)->renderToImage(kPointsPerInch, kPointsPerInch);
+    return picture->page(0)->renderToImage(kPointsPerInch, kPointsPerInch, part.x(), part.y(),
+                                           part.width(), part.height());
 }
 
 } // namespace platform::pdf

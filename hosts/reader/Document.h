@@ -69,8 +69,8 @@ struct Document {
     bool isChanged = false;
 };
 
-/// A form of a PDF file, turned clockwise by a multiple of 90 degrees, so that it fills an image of
-/// that size on a transparent ground.
-QImage drawForm(QPDFObjectHandle form, int turn, const QSize& size);
+/// A form of a PDF file, turned clockwise by a multiple of 90 degrees, so that it fills that size
+/// on a transparent ground. Returns a part of that.
+QImage drawForm(QPDFObjectHandle form, int turn, const QSize& size, const QRect& part);
 
 } // namespace platform::pdf

@@ -148,7 +148,10 @@ void PageView::redraw() {
 }
 
 void PageView::drawAppearance(const QPDFObjectHandle& form, const QRect& rect) {
-    if (m_painter) m_painter->drawImage(rect, drawForm(form, m_page->turn(), rect.size()));
+    if (!m_painter) return;
+    const QRect part = rect & aperture();
+    m_painter->drawImage(part.topLeft(), drawForm(form, m_page->turn(), rect.size(),
+                                                  part.translated(-rect.topLeft())));
 }
 
 void PageView::paintEvent(QPaintEvent*) { QPainter(viewport()).drawImage(0, 0, m_picture); }
