@@ -27,7 +27,9 @@
 #include "Fennix/property/LitPropString.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
+#include <functional>
 #include <optional>
 #include <unordered_map>
 #include <utility>
@@ -70,11 +72,19 @@ QString GetShape(const CLitAssyGroup& instance) {
     return shape;
 }
 
+/// What the document calls the group that it comes with.
+using GetName = std::function<QString(const CLitAssyGroup& group)>;
+
 /// As CAD knows it, by name and shape: parts of one shape may be different components, and many
 /// programs call all of them "Solid" or "Body". The name is empty for all else.
 using Component = std::pair<QString, QString>;
-Component GetComponent(const CLitAssyGroup& instance) {
-    const QString name = GetText(instance, u"Meta.BKComponentName");
+Component GetComponent(const CLitAssyGroup& instance, const GetName& getName) {
+    static const QRegularExpression s_number(QStringLiteral("-\\d+$"));
+    QString name = GetText(instance, u"Meta.BKComponentName");
+    // Parts that are saved inside their assembly have nothing but the name of the instance.
+    if (const auto* const node = dynamic_cast<const CLitKAssyGroup*>(&instance);
+        name.isEmpty() && node && node->GetNodeType() != 0)
+        name = getName(instance).remove(s_number);
     if (name.isEmpty()) return {};
     return {name + u'\n' + GetText(instance, u"Meta.BKConfig"), GetShape(instance)};
 }
@@ -84,15 +94,15 @@ using ComponentLevel = std::pair<Component, bool>;
 
 /// What lies in a numbered assembly is on the line of that, and left out.
 template <typename Visitor>
-void VisitComponents(const CLitAssyGroup& group, const Visitor& visit) {
-    const Component around = GetComponent(group);
+void VisitComponents(const CLitAssyGroup& group, const GetName& getName, const Visitor& visit) {
+    const Component around = GetComponent(group, getName);
     for (CLitAssyNode& child : group.GetChildren()) {
         CLitKAssyGroup* const node = child.AsKGroup();
         if (!node || node->IsSpecialActor()) continue;
         const bool isInstance = node->GetNodeType() != 0;
-        const Component component = isInstance ? GetComponent(*node) : around;
+        const Component component = isInstance ? GetComponent(*node, getName) : around;
         if (!component.first.isEmpty()) visit(*node, ComponentLevel(component, isInstance));
-        if (GetText(*node, PART_NUMBER).isEmpty()) VisitComponents(*node, visit);
+        if (GetText(*node, PART_NUMBER).isEmpty()) VisitComponents(*node, getName, visit);
     }
 }
 
@@ -114,10 +124,11 @@ private:
 };
 
 /// By object, those of its properties that further instances are to have, too.
-std::unordered_map<const CLitAssyNode*, QStringList> FindCommon(const CLitAssyGroup& product) {
+std::unordered_map<const CLitAssyNode*, QStringList> FindCommon(const CLitAssyGroup& product,
+                                                                const GetName& getName) {
     std::vector<std::pair<const CLitAssyNode*, ComponentLevel>> nodes;
     std::map<Component, int> instances;
-    VisitComponents(product, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
+    VisitComponents(product, getName, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
         nodes.emplace_back(&node, level);
         instances[level.first] += level.second;
     });
@@ -195,6 +206,16 @@ struct LitEditedProducts::Resting {
             if (!m_values.contains(id) && !object.HasNeutralProperty(id) && !object.GetTrack(id))
                 if (const LitRef<CLitProperty> value = object.GetPropertyById(id))
                     m_values.emplace(id, Value{value, false});
+    }
+
+    /// Empty if that isn't known.
+    QString GetText(QStringView property) const {
+        const auto value = m_values.find(CLitPropIDServer::Instance().GetID(property));
+        const auto* const text =
+            value == m_values.end()
+                ? nullptr
+                : dynamic_cast<const CLitPropString*>(value->second.m_value.get());
+        return text ? text->GetValue() : QString();
     }
 
     bool HasVisibilityOf(CLitAssyNode& object) const {
@@ -339,6 +360,17 @@ bool LitEditedProducts::HasVisibilityOfProduct(CLitAssyGroup& group) const {
     return isInProduct;
 }
 
+QString LitEditedProducts::GetFormerName(const CLitAssyGroup& group) const {
+    const QString ident = group.GetIdent();
+    for (const CLitAssyGroup* above = group.GetParent(); above; above = above->GetParent()) {
+        const Product* const product = Find(*above);
+        if (!product) continue;
+        const auto former = product->m_former.find(ident.mid(above->GetIdent().size() + 1));
+        if (former != product->m_former.end()) return former->second.GetText(PART_NAME);
+    }
+    return GetText(group, PART_NAME);
+}
+
 void LitEditedProducts::CollectFileReferences(std::set<QString>& files) const {
     for (const auto& [group, product] : m_products) {
         if (!product->m_group->GetTarget() || group->GetInstanceOfPath().isEmpty()) continue;
@@ -372,7 +404,8 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
     const XmlElement list = element.appendElement(LIST);
     const std::map<QString, Product::Changed> changes = product->ListChanged(group);
     std::unordered_map<const CLitAssyNode*, QStringList> common;
-    if (!changes.empty()) common = FindCommon(group);
+    if (!changes.empty())
+        common = FindCommon(group, std::bind_front(&LitEditedProducts::GetFormerName, this));
     for (const auto& [path, changed] : changes) {
         const auto [object, former] = changed;
         const XmlElement entry = list.appendElement("CLitModifiable");
@@ -461,14 +494,15 @@ void LitEditedProducts::CompleteNewParts(const std::map<const CLitAssyNode*, QSt
                                          const CLitAssyGroup& loaded, CLitAssyGroup& group) {
     const CLitKAssyGroup* const owner = group.AsKGroup();
     const LitUntrackedChange noKeys(owner->GetVornic()->GetKeyframer(), false);
+    const GetName getName = std::bind_front(&LitEditedProducts::GetFormerName, this);
     CommonTexts texts;
-    VisitComponents(loaded, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
+    VisitComponents(loaded, getName, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
         if (const auto known = common.find(&node); known != common.end())
             for (const QStringView property : {PART_NUMBER, PART_NAME})
                 if (known->second.contains(property))
                     texts.Add(level, property, GetText(node, property));
     });
-    VisitComponents(loaded, [&](CLitKAssyGroup& node, const ComponentLevel& level) {
+    VisitComponents(loaded, getName, [&](CLitKAssyGroup& node, const ComponentLevel& level) {
         for (const QStringView property : {PART_NUMBER, PART_NAME}) {
             const QString text = texts.Find(level, property);
             if (text.isEmpty() || text == GetText(node, property)) continue;

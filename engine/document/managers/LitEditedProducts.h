@@ -99,6 +99,8 @@ private:
     struct CopiedProduct;
     struct Product;
 
+    /// Which the group has in the document that it comes with; empty if that isn't known.
+    QString GetFormerName(const CLitAssyGroup& group) const;
     Product* Find(const CLitAssyGroup& group) const;
     bool IsCopy(const CLitAssyGroup& group) const;
     /// With the present content of the group.

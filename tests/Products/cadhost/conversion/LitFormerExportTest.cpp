@@ -657,8 +657,9 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
     // Two screws and a unit with a third one. The next version has another screw before them and in
     // the unit, two units, pins of the same shape, and a larger part of the same name; a screw has
     // a second body. Where each instance has a name of its own, the first version doesn't tell what
-    // they are instances of.
-    const auto exportPump = [this](int version, bool areNamed) {
+    // they are instances of; where all are saved inside the assembly, no version does.
+    enum Kind { PLAIN, NAMED, INTERNAL };
+    const auto exportPump = [this](int version, Kind kind) {
         ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
         ModelDocument& screw = model.addDocument(DocumentType::Part, "/cad/Screw.blkprt");
         ModelDocument& pin = model.addDocument(DocumentType::Part, "/cad/Pin.blkprt");
@@ -670,11 +671,12 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
         addBlock(larger, 0.02, 0.01, 0.01);
         const auto add = [&](ModelComponent& group, ModelDocument& part, const QString& name,
                              int number, int y) -> ModelComponent& {
-            const QString instance = areNamed ? QStringLiteral("%1:%2%3-1").arg(name).arg(y)
-                                              : QStringLiteral("%1-%2").arg(name);
+            const QString instance = kind == NAMED ? QStringLiteral("%1:%2%3-1").arg(name).arg(y)
+                                                   : QStringLiteral("%1-%2").arg(name);
             ModelComponent& added =
                 group.add(part, instance.arg(number), translation(number, y, 0));
-            if (areNamed && version > 1) added.m_commonName = name;
+            if (kind == NAMED && version > 1) added.m_commonName = name;
+            added.m_internal = kind == INTERNAL;
             return added;
         };
         for (int number = version + 1; number > 0; --number)
@@ -717,15 +719,18 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
     const QString machine = m_folder.filePath("Machine.vrkXml");
     const struct {
         const char* unit;
-        bool isOneLeftOut, areNamed;
+        bool isOneLeftOut;
+        Kind kind;
         std::string expected, expectedInMachine;
-    } cases[] = {{"", false, false, "6 Bolt: 7", "60 Bolt: 14"},
-                 {"5", false, false, "6 Bolt: 3, 5 Unit-1: 2", "60 Bolt: 6, 5 Unit-1: 4"},
-                 {"", true, false, "6 Bolt: 1", "60 Bolt: 2"},
-                 {"", true, true, "6 Bolt: 1", "60 Bolt: 2"},
-                 {"", false, true, "6 Bolt: 7", "60 Bolt: 14"}};
-    for (const auto& [unit, isOneLeftOut, areNamed, expected, expectedInMachine] : cases) {
-        exportPump(1, areNamed);
+    } cases[] = {{"", false, PLAIN, "6 Bolt: 7", "60 Bolt: 14"},
+                 {"5", false, PLAIN, "6 Bolt: 3, 5 Unit-1: 2", "60 Bolt: 6, 5 Unit-1: 4"},
+                 {"", true, PLAIN, "6 Bolt: 1", "60 Bolt: 2"},
+                 {"", true, NAMED, "6 Bolt: 1", "60 Bolt: 2"},
+                 {"", false, NAMED, "6 Bolt: 7", "60 Bolt: 14"},
+                 {"", true, INTERNAL, "6 Bolt: 1", "60 Bolt: 2"},
+                 {"", false, INTERNAL, "6 Bolt: 7", "60 Bolt: 14"}};
+    for (const auto& [unit, isOneLeftOut, kind, expected, expectedInMachine] : cases) {
+        exportPump(1, kind);
         change(*m_core, "Actor.Name", "Bolt",
                [](CLitKAssyGroup& group) { return group.GetDisplayName().startsWith(u"Screw"); });
         change(*m_core, "Actor.BomId", "6", [&](CLitKAssyGroup& group) {
@@ -743,7 +748,7 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
                [](CLitKAssyGroup& group) { return group.GetBomId() == u"6"; });
         ASSERT_TRUE(twice->GetIOManager()->SaveByExtension({}, machine, {}));
 
-        exportPump(2, areNamed);
+        exportPump(2, kind);
         EXPECT_EQ(open(handbook), expected);
         EXPECT_EQ(open(machine), expectedInMachine);
         ASSERT_TRUE(QFile::remove(m_path));
