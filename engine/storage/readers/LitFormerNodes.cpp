@@ -416,7 +416,7 @@ public:
             }
         } while (MatchNumbers(true) || (m_bExport && MatchDetached()) || MatchRegrouped(false) ||
                  (m_bExport && MatchBodies()) || MatchNumbers(false) || MatchRegrouped(true) ||
-                 (m_bExport && (MatchRenamed() || MatchReplaced())));
+                 (m_bExport && (MatchReturned() || MatchRenamed() || MatchReplaced())));
         if (m_bExport)
             for (const GroupNodes& group : m_groups) {
                 FollowUnited(group);
@@ -452,6 +452,7 @@ private:
     void MatchRemoved(const GroupNodes& group);
     bool MatchNumbers(bool assembliesAlone);
     bool MatchRegrouped(bool moved);
+    bool MatchReturned();
     bool MatchRenamed();
     bool MatchReplaced();
     bool MatchDetached();
@@ -790,6 +791,27 @@ bool Comparison::MatchRegrouped(bool moved) {
         found.insert(&node);
     }
     return !found.empty();
+}
+
+/// What had gone with all others of its name, as hidden parts do, may have been moved or changed
+/// before it is there again: CAD programs keep its number.
+bool Comparison::MatchReturned() {
+    bool isFound = false;
+    for (const GroupNodes& group : m_groups)
+        for (const Former& former : group.m_removed) {
+            const InstanceName name = ReadName(former.m_node, group.m_pair.m_former);
+            const EqualNodes& nodes = group.m_parts.at(name.m_part);
+            if (IsTaken(former) || !nodes.m_formerNumbers.empty()) continue;
+            const auto same = std::ranges::find_if(nodes.m_present, [&](const Present& node) {
+                return !IsKnown(*node.m_pNode) && node.m_nNumber == std::max(name.m_nNumber, 1) &&
+                       IsAssembly(*node.m_pNode) == IsAssembly(former.m_node);
+            });
+            if (same == nodes.m_present.end()) continue;
+            Take(*same->m_pNode, Combine(group.m_pair.m_place, same->m_place), former,
+                 Combine(group.m_pair.m_formerPlace, former.m_place));
+            isFound = true;
+        }
+    return isFound;
 }
 
 /// A part that has another name since, or that another one has replaced, stands where it stood. A

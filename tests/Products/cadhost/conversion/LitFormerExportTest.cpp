@@ -1043,6 +1043,14 @@ TEST_F(LitFormerExportTest, APartThatIsThereAgainHasItsIdentifierWhichNoOtherHad
         ExportGrouped({parts[0], parts[1]});
         ExportGrouped({parts[0]});
         EXPECT_EQ(ExportGrouped(parts), known);
+
+        const Part cover{"", "Cover-1", 3};
+        const QString identifier = ExportGrouped({parts[0], cover}).at({3000, 0});
+        for (const Part& moved : {Part{"", "Cover-2", 4}, {"", "Cover-1", 5}}) {
+            ExportGrouped({parts[0]});
+            EXPECT_EQ(ExportGrouped({parts[0], moved}).at({moved.place * 1000, 0}) == identifier,
+                      moved.name == cover.name);
+        }
         ASSERT_TRUE(QFile::remove(m_path));
     }
 }
