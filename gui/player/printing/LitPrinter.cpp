@@ -4,6 +4,7 @@
 #include "gui/player/printing/LitDlgPrinting.h"
 #include "gui/player/printing/LitDlgPrintPreview.h"
 #include "platform/PrintPrompts.h"
+#include "platform/PrintServer.h"
 #include "platform/Prompts.h"
 #include "platform/SafeFile.h"
 #include "platform/Texts.h"
@@ -80,7 +81,8 @@ bool SpoolPages(QPrinter& printer, std::vector<QPicture> pages) {
         if (sheet && !printer.newPage()) return false;
         painter.drawPicture(0, 0, pages[printer.collateCopies() ? sheet % count : sheet / copies]);
     }
-    return painter.end() && printer.printerState() != QPrinter::Error;
+    return painter.end() && printer.printerState() != QPrinter::Error &&
+           (!printer.outputFileName().isEmpty() || platform::hasServerTakenJob());
 }
 
 /// The toolkit doesn't notice when a disk is full.

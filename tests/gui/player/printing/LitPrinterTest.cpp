@@ -1,10 +1,12 @@
 #include "gui/player/printing/LitPrinter.h"
 
 #include "platform/PrintPrompts.h"
+#include "tests/Fennix/net/TestServers.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QDir>
 #include <QFile>
+#include <QLibrary>
 #include <QPageRanges>
 #include <QPainter>
 #include <QPrinter>
@@ -13,9 +15,11 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <csignal>
 #include <functional>
 #include <sys/resource.h>
+#include <thread>
 
 namespace {
 
@@ -42,6 +46,73 @@ struct ChosenSettings : ScriptedPrompts, platform::PrintResponder {
 
     QString m_path;
     std::function<void(QPrinter&)> m_choose;
+};
+
+/// A print server whose only printer, "Laser", is black and white.
+class PrintServer {
+public:
+    PrintServer() { Choose("127.0.0.1:" + QByteArray::number(m_listener.port)); }
+    ~PrintServer() {
+        Choose({});
+        shutdown(m_listener.file, SHUT_RDWR);
+        m_thread.join();
+    }
+
+    std::atomic<bool> m_takesJobs = true;
+
+private:
+    /// An empty name stands for the usual server.
+    static void Choose(const QByteArray& server) {
+        using Function = void (*)(const char*);
+        reinterpret_cast<Function>(QLibrary::resolve("cups", 2, "cupsSetServer"))(
+            server.isEmpty() ? nullptr : server.constData());
+    }
+
+    static QByteArray Describe(char type, const QByteArray& name, const QByteArray& value) {
+        return type + QByteArray{"\0", 1} + char(name.size()) + name + '\0' + char(value.size()) +
+               value;
+    }
+
+    QByteArray Answer(const QByteArray& request) const {
+        if (request.startsWith("GET")) // the printer's description
+            return "*PPD-Adobe: \"4.3\"\n*ColorDevice: False\n*OpenUI *PageSize: PickOne\n"
+                   "*DefaultPageSize: A4\n*PageSize A4: \"\"\n*CloseUI: *PageSize\n"
+                   "*ImageableArea A4: \"9 9 586 833\"\n*PaperDimension A4: \"595 842\"\n";
+        const bool isRefused = request.contains("job-name") && !m_takesJobs;
+        return QByteArray(isRefused ? "\2\0\5\6" : "\2\0\0\0", 4) + QByteArray("\0\0\0\1\1", 5) +
+               Describe('\x47', "attributes-charset", "utf-8") +
+               Describe('\x48', "attributes-natural-language", "en") + '\2' +
+               Describe('\x21', "job-id", {"\0\0\0\1", 4}) + '\4' +
+               Describe('\x42', "printer-name", "Laser") +
+               Describe('\x45', "printer-uri-supported",
+                        "ipp://127.0.0.1:" + QByteArray::number(m_listener.port) +
+                            "/printers/Laser") +
+               '\3';
+    }
+
+    static bool IsWhole(const QByteArray& request) {
+        if (request.startsWith("GET")) return request.endsWith("\r\n\r\n");
+        const bool isInChunks = request.contains("Transfer-Encoding: chunked\r\n");
+        return request.endsWith(isInChunks ? "\r\n0\r\n\r\n" : "\3");
+    }
+
+    void Serve() const {
+        for (int peer; (peer = accept(m_listener.file, nullptr, nullptr)) >= 0; close(peer)) {
+            QByteArray request;
+            char bytes[4096];
+            for (ssize_t size; !IsWhole(request) && (size = read(peer, bytes, sizeof bytes)) > 0;)
+                request.append(bytes, size);
+            if (!IsWhole(request)) continue;
+            const QByteArray body = Answer(request);
+            const QByteArray answer = "HTTP/1.1 200 OK\r\nConnection: close\r\n"
+                                      "Content-Type: application/ipp\r\nContent-Length: " +
+                                      QByteArray::number(body.size()) + "\r\n\r\n" + body;
+            send(peer, answer.constData(), std::size_t(answer.size()), MSG_NOSIGNAL);
+        }
+    }
+
+    servers::Listener m_listener;
+    std::thread m_thread{[this] { Serve(); }};
 };
 
 } // namespace
@@ -174,4 +245,15 @@ TEST(LitPrinterTest, a_file_that_finds_no_room_is_told_and_the_former_one_stays)
     EXPECT_EQ(settings.texts.size(), 2);
     EXPECT_EQ(read(), former);
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("numbers.pdf"));
+}
+
+TEST(LitPrinterTest, a_job_that_the_server_refuses_is_told) {
+    PrintServer server;
+    ChosenSettings settings;
+    settings.m_choose = [](QPrinter& printer) { EXPECT_EQ(printer.printerName(), "Laser"); };
+    for (const bool isTaken : {false, true}) {
+        server.m_takesJobs = isTaken;
+        EXPECT_EQ(NumberedPages().Print(false, false), isTaken);
+        EXPECT_EQ(settings.texts.size(), 1);
+    }
 }
