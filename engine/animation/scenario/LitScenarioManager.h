@@ -133,7 +133,7 @@ private:
     void SetRoot(const LitRef<CLitScenario>& root);
     void ObserveScenarios();
 
-    /// Children's references are made relative to `path`, unless that is empty.
+    /// Children are referred to from `path`, unless that is empty.
     platform::XmlDocument WriteScenario(const QString& path, const Groups& groups);
     /// The properties whose tracks are as the product brought them to which the group belongs.
     QStringList ListTracksOfProduct(const CLitKAssyGroup& group) const;

@@ -32,19 +32,21 @@ platform::XmlElement FindObjectSection(const platform::XmlDocument& document) {
     return {};
 }
 
-/// Absolute names stay, and those that a data path completes.
-void MakeReferenceRelative(CLitScenario& child, const QString& path) {
-    if (CLitURI(child.m_strRelativeFilename).IsRelative() && !child.m_bFoundInDataPath)
-        child.m_strRelativeFilename =
-            CLitURI(child.m_strAbsoluteFilename).MakeRelative(CLitURI(path));
+/// For a root at `path`; without one, as the present root has it. Absolute names stay, and those
+/// that a data path completes.
+QString GetChildReference(const CLitScenario& child, const QString& path) {
+    if (path.isEmpty() || child.m_bFoundInDataPath ||
+        !CLitURI(child.m_strRelativeFilename).IsRelative())
+        return child.m_strRelativeFilename;
+    return CLitURI(child.m_strAbsoluteFilename).MakeRelative(CLitURI(path));
 }
 
 void WriteChildReference(const platform::XmlElement& list, const CLitScenario& child,
-                         std::int32_t priority) {
+                         const QString& path, std::int32_t priority) {
     const platform::XmlElement element = list.appendElement("Child");
     XmlSetAttribute(element, "Priority", priority);
     element.setAttribute("Ident", child.GetName());
-    element.setAttribute("IsInstanceOf", child.m_strRelativeFilename);
+    element.setAttribute("IsInstanceOf", GetChildReference(child, path));
     XmlSetAttribute(element, "TimeStart", child.m_nStartTime);
     if (child.IsStretched()) XmlSetAttribute(element, "TimeEnd", child.m_nEndTime);
     if (!child.m_strNetGuid.isEmpty()) element.setAttribute("NetGuid", child.m_strNetGuid);
@@ -232,10 +234,8 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
     if (!m_root->GetChildren().empty()) {
         const platform::XmlElement list = root.appendElement("ScenarioChilds");
         std::int32_t priority = 0;
-        for (const LitRef<CLitScenario>& child : m_root->GetChildren()) {
-            if (!path.isEmpty()) MakeReferenceRelative(*child, path);
-            WriteChildReference(list, *child, priority++);
-        }
+        for (const LitRef<CLitScenario>& child : m_root->GetChildren())
+            WriteChildReference(list, *child, path, priority++);
     }
 
     const CLitKObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
@@ -446,6 +446,8 @@ bool CLitScenarioManager::SaveScenario(const QString& path, const QString& file)
             QStringLiteral("*** ERROR *** saving %1: %2").arg(path, result.message()));
         return false;
     }
+    for (const LitRef<CLitScenario>& child : m_root->GetChildren())
+        child->m_strRelativeFilename = GetChildReference(*child, path);
     m_root->m_strRelativeFilename = m_root->m_strAbsoluteFilename = path;
     // Without children the file holds the animation as it is.
     if (m_root->GetChildren().empty()) {

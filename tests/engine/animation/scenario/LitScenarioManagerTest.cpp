@@ -256,8 +256,11 @@ TEST_F(LitScenarioManagerTest, WhatIsSavedWithoutItsScenariosHasThemAsTheyAreArr
 }
 
 TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
+    QDir(m_folder.path()).mkdir("copy");
     // The last one replaces the file of the scenario.
-    for (const char* next : {"bike.vrkXml", "bike.vrk", "rim.vrkXml"}) {
+    const std::pair<const char*, int> saves[] = {
+        {"copy/bike.vrkXml", 1}, {"bike.vrkXml", 2}, {"bike.vrk", 2}, {"rim.vrkXml", 2}};
+    for (const auto& [next, count] : saves) {
         SCOPED_TRACE(next);
         OpenWith(File(Child(0, "rim.vrkSce") +
                       Child(1, "rim.vrkSce", "TimeStart='50' Operator='merge'") +
@@ -296,7 +299,7 @@ TEST_F(LitScenarioManagerTest, WhatWasChangedInAStepGoesAlongWithIt) {
         const auto& steps = Manager().GetRootScenario().GetChildren();
         steps[1]->SetStartTime(70);
         steps[2]->SetStartTime(200);
-        for (int time = 0; time < 2; ++time)
+        for (int i = 0; i < count; ++i)
             Save(next);
         Open(next);
         EXPECT_EQ(Keys(), "0,50,70,80,120,200,250|0,50,70,120,200,250|");
