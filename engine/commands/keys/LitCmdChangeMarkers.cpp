@@ -3,6 +3,7 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
@@ -54,7 +55,14 @@ CLitCmdChangeMarkers::Redirect(const CLitVornic& core, const QString& from,
     for (const auto& hotSpot : core.GetHotSpotManager()->GetHotSpots())
         objects.push_back(hotSpot.get());
     for (CLitModifiable* const object : objects) {
-        redirect({object, nullptr, LinkPlace::AT_REST}, object->GetNeutralProperty(s_nLink));
+        if (const CLitProperty* const rest = object->GetNeutralProperty(s_nLink)) {
+            // What differs from a linked product is known by the former value, which stays.
+            const LitRef<CLitProperty> value = LitClone(*rest);
+            if (redirect({object, nullptr, LinkPlace::AT_REST}, value.get())) {
+                LitNoteEditing(*object);
+                object->PutNeutralProperty(value);
+            }
+        }
         const CLitTrack* const track = object->GetTrack(s_nLink);
         if (track && track->GetKeyMap())
             for (const auto& [time, key] : track->GetKeyMap()->GetKeys())

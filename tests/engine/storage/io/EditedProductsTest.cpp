@@ -4,6 +4,7 @@
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeMarkers.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -238,6 +239,30 @@ TEST_F(EditedProductsTest, what_is_as_the_product_has_it_again_follows_that) {
         ASSERT_TRUE(Save(*core, "book.vrkXml"));
         core = OpenDocument(At("book.vrkXml"));
     }
+}
+
+TEST_F(EditedProductsTest, links_to_a_renamed_marker_lead_there_also_after_a_save) {
+    LitRef<CLitVornic> core = OpenDocument(At("pump.vrkXml"));
+    const auto edit = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(CLitLink("marker://Open"));
+    edit->GetMap().SetProperty(&Part(*core, "cover"), link);
+    core->GetCommandManager()->PushCommand(edit);
+    ASSERT_TRUE(Save(*core, "pump.vrkXml"));
+
+    core = OpenDocument(At("book.vrkXml"));
+    const LitRef<CLitKeyframer> keyframer(core->GetKeyframer());
+    keyframer->AddMarker(LitMake<CLitMarker>(10, "Open"));
+    const auto rename = LitMake<CLitCmdChangeMarkers>(keyframer);
+    rename->RenameMarker(keyframer->FindMarker(10), "Cover off");
+    core->GetCommandManager()->PushCommand(rename);
+    ASSERT_TRUE(Save(*core, "renamed.vrkXml"));
+    core->GetCommandManager()->Undo();
+    ASSERT_TRUE(Save(*core, "undone.vrkXml"));
+    for (const auto& [name, expected] :
+         {std::pair{"renamed.vrkXml", "marker://Cover off"}, {"undone.vrkXml", "marker://Open"}})
+        EXPECT_EQ(Part(*OpenDocument(At(name)), "a.cover").GetLink().m_strValue,
+                  QLatin1String(expected));
 }
 
 TEST_F(EditedProductsTest, products_that_come_late_or_not_at_all_keep_what_was_changed_in_them) {
