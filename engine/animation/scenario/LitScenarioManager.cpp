@@ -109,6 +109,11 @@ CLitScenarioManager::Arrangement CLitScenarioManager::GetArrangement(const CLitS
             scenario.m_bForceResolution};
 }
 
+void CLitScenarioManager::Arrange(CLitScenario& scenario, const Arrangement& arrangement) {
+    std::tie(scenario.m_nStartTime, scenario.m_nEndTime, scenario.m_eApplyMode,
+             scenario.m_bForceResolution) = arrangement;
+}
+
 bool CLitScenarioManager::IsRearranged() const {
     return std::ranges::any_of(
         m_loaded, [](const auto& entry) { return GetArrangement(*entry.first) != entry.second; });
@@ -314,12 +319,20 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     for (const CLitKAssyGroup* const group : loaded)
         identifiers.insert(group->GetIdent());
     const auto isLoaded = [&](const QString& name) { return identifiers.contains(name); };
-    // The children as they are placed now, and what the root's own file says of these parts.
+    // Until a reload, these parts have the children where all others have them.
+    std::vector<std::pair<LitRef<CLitScenario>, Arrangement>> present;
+    for (const LitRef<CLitScenario>& child : m_root->GetChildren()) {
+        present.emplace_back(child, GetArrangement(*child));
+        Arrange(*child, m_loaded.at(child.get()));
+    }
+    // And what the root's own file says of them.
     const platform::XmlDocument document = WriteScenario({}, {});
     AddUnloaded(document, isLoaded);
     const AnimationUpdate update(*m_pVornic);
     LitScenarioTracks tracks;
     const LitTakenAlong takenAlong = ReadChildren(document, *m_root, tracks);
+    for (const auto& [child, arrangement] : present)
+        Arrange(*child, arrangement);
     std::erase_if(m_unloaded, [&](const Unloaded& object) {
         const bool hasCome = isLoaded(object.GetIdentifier());
         if (hasCome) object.m_element.remove();

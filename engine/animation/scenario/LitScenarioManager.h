@@ -100,6 +100,8 @@ private:
     /// What a user can say of a scenario: start and end, how it is applied, and how it finds parts.
     using Arrangement = std::tuple<std::int32_t, std::int32_t, LitApplyMode, bool>;
     static Arrangement GetArrangement(const CLitScenario& scenario);
+    /// Tells nobody.
+    static void Arrange(CLitScenario& scenario, const Arrangement& arrangement);
     bool IsRearranged() const;
     /// By object, which is only compared, and property.
     using TrackKeys = std::set<std::pair<const CLitModifiable*, std::int32_t>>;

@@ -596,6 +596,26 @@ TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterGetTheirTracksAndKeepThemU
     }
 }
 
+TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterMoveWithTheOthersAlsoWhenAStepWasMoved) {
+    Write("shop.vrkXml",
+          "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
+          "<CLitAssyGroup Ident='Shop' IsInstanceOf='bike.vrkXml'/></CLitAssyRoot></Server>"
+          "</DocumentVRK>");
+    Write("shop.vrkSce", File(Child(0, "rim.vrkSce", "TimeStart='10'")));
+    CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+    CLitProjectSet::Pending()->SetLoadProduct(false);
+    Open("shop.vrkXml");
+    CLitScenario& step = *Manager().GetRootScenario().GetChildren().at(0);
+    step.SetStartTime(30);
+    m_core->GetLoadOnDemandManager()->LoadGroups({&Node("Shop")});
+    EXPECT_EQ(Node("Shop.Bike.Wheel.Rim").GetLastKeyTime(), 60);
+    EXPECT_EQ(step.m_nStartTime, 30);
+    EXPECT_TRUE(Manager().IsModified());
+    Save("shop.vrkXml");
+    Open("shop.vrkXml");
+    EXPECT_EQ(Node("Shop.Bike.Wheel.Rim").GetLastKeyTime(), 80);
+}
+
 TEST_F(LitScenarioManagerTest, PartsThatALinkedProductLacksForAWhileKeepTheirTracks) {
     Write("shop.vrkXml",
           "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
