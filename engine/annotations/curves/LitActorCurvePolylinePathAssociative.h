@@ -15,6 +15,11 @@ public:
     /// Only when something has changed since the last time.
     void UpdateFromAnchors() override;
     void Recompute() override;
+    /// The part travels otherwise than before, though it may stay where it is now.
+    /// @{
+    void RefreshMarked() override { Recompute(); }
+    void OnInterpolationModeChanged(CLitKAssyGroup*, CLitPropEnum*) override { Recompute(); }
+    /// @}
     /// The part's own path follows the same point.
     void MoveAnchor(CLitPropAnchor* property) override;
     void AppendAnchorModifiers(CLitModifierList& list) override;

@@ -423,6 +423,9 @@ public:
     void OnObjectsUpdated(CLitObject*, float) override { InvalidateBounds(); }
     void OnPropertiesChanged(CLitObject*, CLitPropertyMap*) override { InvalidateBounds(); }
     /// @}
+    void OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>&) override {
+        m_bTracksChanged = true;
+    }
 
 protected:
     /// Asks the user to agree to the document's terms.
@@ -476,6 +479,8 @@ private:
     std::unique_ptr<LitActorCategories> m_categories;
     std::vector<std::unique_ptr<ActorSet>> m_actorSets;
     std::vector<LitForwardRef<CLitActor>> m_markedActors;
+    // Since the last frame.
+    bool m_bTracksChanged = false;
     struct PendingState;
     std::vector<PendingState> m_pendingStates;
 

@@ -402,6 +402,10 @@ void CLitSceneManager::MarkForRefresh(CLitActor* actor) {
 }
 
 void CLitSceneManager::RefreshMarkedItems() {
+    // Paths show where parts travel.
+    if (std::exchange(m_bTracksChanged, false))
+        for (CLitActor* const actor : GetActors(LitActorCategory::LIT_SPECIAL))
+            if (actor->IsPath()) MarkForRefresh(actor);
     // What is marked meanwhile waits for the next frame.
     for (const LitForwardRef<CLitActor>& actor : std::exchange(m_markedActors, {}))
         actor->RefreshMarked();

@@ -3,10 +3,12 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/curves/LitActorCurvePolylinePathAssociative.h"
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/values/LitQuotationProperty.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -419,4 +421,23 @@ TEST_F(Curves, AnAssociativePathGrowsWithTheAnimation) {
         m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
         EXPECT_EQ(GetWorldPoints(*path).size(), full ? 31u : 24u);
     }
+
+    // The way changes also while the part stays.
+    m_core->GetKeyframer()->SetTimePos(0, nullptr, true);
+    Set<CLitProp<bool>>(*path, u"ActorCurvePath.Full", true);
+    m_viewport->RedrawNow();
+    const Points straight = GetWorldPoints(*path);
+    Set<CLitPropEnum>(*part, u"Actor.Interpolator.Location", 4u);
+    m_viewport->RedrawNow();
+    EXPECT_NE(GetWorldPoints(*path), straight);
+    GetHistory().Undo();
+    m_viewport->RedrawNow();
+    EXPECT_EQ(GetWorldPoints(*path), straight);
+    const auto places = LitMake<CLitPropertyMap>();
+    places->SetProperty(part.get(), part->GetPropertyById(IdOf(u"Actor.Location")));
+    const auto back = LitMake<CLitCmdMoveKeys>(m_core->GetKeyframer());
+    back->SetKeys(30, *places);
+    GetHistory().PushCommand(back);
+    m_viewport->RedrawNow();
+    EXPECT_EQ(GetWorldPoints(*path).size(), 46u);
 }
