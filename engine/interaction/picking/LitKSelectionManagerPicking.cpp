@@ -185,7 +185,7 @@ CLitAnchor* CLitKSelectionManager::PickAnchor(CLitKAssyGroup& group, const QRect
     double nearest = std::numeric_limits<double>::max();
     for (const auto& entry : group.GetAnchorMap()) {
         CLitAnchor& anchor = *entry.second;
-        if (!anchor.m_bVisible) continue;
+        if (!anchor.m_bVisible || !anchor.m_bDraggable) continue;
         const double depth = pass.GetDepth([&anchor](CLitDC* dc) { anchor.Draw(dc); });
         if (depth < 0 || depth >= nearest) continue;
         if (group.IsActor() && dynamic_cast<CLitAnchor3D*>(&anchor) &&

@@ -174,3 +174,16 @@ TEST_F(LitRedliningTest, InASectionAStrokeIsSeenWhereItWasDrawn) {
     ASSERT_EQ(GetRedlines().size(), 2u);
     EXPECT_FALSE(IsHiddenByCuttingPlanes(*GetRedlines()[1], *m_viewport));
 }
+
+TEST_F(LitRedliningTest, ASelectedStrokeLeavesTheOriginToWhatIsThere) {
+    const auto plate = AddMesh("Plate", 0, 0);
+    Look();
+    GetSelections().SetRedlineMode(true);
+    Drag(At(0.5f, 0.8f), At(1, 0.8f));
+    GetSelections().SetRedlineMode(false);
+    ASSERT_EQ(GetRedlines().size(), 1u);
+    Click(At(0.7f, 0.8f));
+    EXPECT_EQ(GetSelected(), (Objects{GetRedlines()[0]}));
+    Click(At(0, 0));
+    EXPECT_EQ(GetSelected(), (Objects{plate.get()}));
+}
