@@ -29,8 +29,10 @@
 #include <QDir>
 #include <QRegularExpression>
 
+#include <algorithm>
 #include <functional>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <utility>
 
@@ -44,6 +46,8 @@ constexpr char VISIBILITY[] = "NeutralVisibility";
 /// Of the object's number and name, those that all instances of its component have, also those to
 /// come.
 constexpr char COMMON[] = "Common";
+/// The name of that component: the object may be replaced by an instance of another one.
+constexpr char COMPONENT[] = "Component";
 /// What a package says of a product that it holds.
 constexpr char COPY[] = "CopiedProduct", TRACKS[] = "Tracks";
 
@@ -123,9 +127,13 @@ private:
     std::map<std::pair<ComponentLevel, QStringView>, QString> m_texts;
 };
 
-/// By object, those of its properties that further instances are to have, too.
-std::unordered_map<const CLitAssyNode*, QStringList> FindCommon(const CLitAssyGroup& product,
-                                                                const GetName& getName) {
+struct Common {
+    /// Those of the object's properties that further instances are to have, too.
+    QStringList m_properties;
+    QString m_component;
+};
+std::unordered_map<const CLitAssyNode*, Common> FindCommon(const CLitAssyGroup& product,
+                                                           const GetName& getName) {
     std::vector<std::pair<const CLitAssyNode*, ComponentLevel>> nodes;
     std::map<Component, int> instances;
     VisitComponents(product, getName, [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
@@ -133,21 +141,22 @@ std::unordered_map<const CLitAssyNode*, QStringList> FindCommon(const CLitAssyGr
         instances[level.first] += level.second;
     });
     CommonTexts texts;
+    std::unordered_map<const CLitAssyNode*, Common> common;
     for (auto& [node, level] : nodes) {
+        common[node].m_component = level.first.first;
         // In older exports each instance that has a name of its own is a component of its own.
         if (instances[level.first] == 1) level.first.first.clear();
         for (const QStringView property : {PART_NUMBER, PART_NAME})
             texts.Add(level, property, GetText(*node, property));
     }
-    std::unordered_map<const CLitAssyNode*, QStringList> common;
     for (const auto& [node, level] : nodes) {
         const bool hasNumber = !texts.Find(level, PART_NUMBER).isEmpty();
-        if (hasNumber) common[node] << PART_NUMBER.toString();
+        if (hasNumber) common[node].m_properties << PART_NUMBER.toString();
         // What is on no line may be called after its place.
         const ComponentLevel other(level.first, !level.second);
         if ((hasNumber || !texts.Find(other, PART_NUMBER).isEmpty()) &&
             !texts.Find(level, PART_NAME).isEmpty())
-            common[node] << PART_NAME.toString();
+            common[node].m_properties << PART_NAME.toString();
     }
     return common;
 }
@@ -403,7 +412,7 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
     static const std::int32_t s_nPlace = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     const XmlElement list = element.appendElement(LIST);
     const std::map<QString, Product::Changed> changes = product->ListChanged(group);
-    std::unordered_map<const CLitAssyNode*, QStringList> common;
+    std::unordered_map<const CLitAssyNode*, Common> common;
     if (!changes.empty())
         common = FindCommon(group, std::bind_front(&LitEditedProducts::GetFormerName, this));
     for (const auto& [path, changed] : changes) {
@@ -422,10 +431,13 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
             object->ResolveLinkProperty(value);
             values->SetProperty(value);
         }
-        QStringList shared = common[object];
+        auto& [shared, component] = common[object];
         shared.removeIf(
             [&values](const QString& name) { return !values->FindPropertyByName(name); });
-        if (!shared.isEmpty()) entry.setAttribute(COMMON, shared.join(u' '));
+        if (!shared.isEmpty()) {
+            entry.setAttribute(COMMON, shared.join(u' '));
+            entry.setAttribute(COMPONENT, component);
+        }
         values->WriteXml(entry);
         const auto rest = former->m_values.find(s_nPlace);
         const CLitAssyGroup* const part = object->AsGroup();
@@ -460,6 +472,17 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
         Product* const product = Find(*above);
         if (!product) continue;
         std::map<const CLitAssyNode*, QStringList> common;
+        std::unordered_map<const CLitAssyNode*, ComponentLevel> levels;
+        std::set<QString> components;
+        if (std::ranges::any_of(product->m_waiting.root(), [](const XmlElement& element) {
+                return element.hasAttribute(COMPONENT);
+            }))
+            VisitComponents(loaded, std::bind_front(&LitEditedProducts::GetFormerName, this),
+                            [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
+                                levels.emplace(&node, level);
+                                components.insert(level.first.first);
+                            });
+        std::map<ComponentLevel, std::vector<const CLitAssyNode*>> renamed;
         for (XmlElement element = product->m_waiting.root().firstChild(), next; element;
              element = next) {
             next = element.nextSibling();
@@ -467,6 +490,17 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
             std::vector<CLitModifiable*> named;
             core->GetObjGlobalServer()->CollectModifiables(
                 above->GetIdent() + u'.' + element.attribute("Ident"), named);
+            QStringList shared = element.attribute(COMMON).split(u' ', Qt::SkipEmptyParts);
+            const QString component = element.attribute(COMPONENT);
+            const auto isOther = [&](const CLitModifiable* object) {
+                const auto level = levels.find(dynamic_cast<const CLitAssyNode*>(object));
+                return !component.isEmpty() && level != levels.end() &&
+                       level->second.first.first != component;
+            };
+            // What was renamed in CAD has its former name nowhere.
+            if (components.contains(component) && std::ranges::any_of(named, isOther))
+                for (const QString& name : std::exchange(shared, {}))
+                    element.child(name.toLatin1()).remove();
             // A part of several bodies is listed under its own name.
             auto* const first = named.size() > 1 ? dynamic_cast<CLitAssyNode*>(named[0]) : nullptr;
             if (const XmlElement name = element.child("Actor.Name");
@@ -481,11 +515,14 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
                 if (!object) continue;
                 isFound = true;
                 Change(*object, element, *above, product->m_context);
-                if (element.hasAttribute(COMMON))
-                    common[object] = element.attribute(COMMON).split(u' ');
+                if (!shared.isEmpty()) common[object] = shared;
+                if (isOther(object)) renamed[levels.at(object)].push_back(object);
             }
             if (isFound) element.remove();
         }
+        // A single one may have been replaced by a part that is elsewhere, too.
+        for (const auto& [level, objects] : renamed)
+            if (objects.size() == 1) common.erase(objects.front());
         if (!common.empty()) CompleteNewParts(common, loaded, *above);
     }
 }

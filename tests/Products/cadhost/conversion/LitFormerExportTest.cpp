@@ -653,6 +653,31 @@ TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
     }
 }
 
+void Change(CLitVornic& core, const char* property, const char* value,
+            const std::function<bool(CLitKAssyGroup&)>& isMeant) {
+    const auto step = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    const auto text = LitMake<CLitPropString>(QString(property));
+    text->SetValue(value);
+    std::vector<CLitKAssyGroup*> groups;
+    core.GetSceneManager()->ListAssyGroups(groups);
+    for (CLitKAssyGroup* const group : groups)
+        if (isMeant(*group)) step->GetMap().SetProperty(group, text);
+    core.GetCommandManager()->PushCommand(step);
+}
+
+/// Numbers, names and quantities.
+std::string ListParts(const CLitVornic& core) {
+    const CLitKBOMManager& bom = *core.GetBOMManager();
+    QStringList lines;
+    for (const LitRef<CLitBOMItem>& line : bom.GetSortedItems()) {
+        const QString id = CLitKBOMManager::GetItemBomId(line.get());
+        lines << QStringLiteral("%1 %2: %3")
+                     .arg(id, bom.GetItemDescription(line.get()))
+                     .arg(bom.GetQuantity(id));
+    }
+    return lines.join(u", ").toStdString();
+}
+
 TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent) {
     // Two screws and a unit with a third one. The next version has another screw before them and in
     // the unit, two units, pins of the same shape, and a larger part of the same name; a screw has
@@ -690,31 +715,6 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
         }
         Export(model);
     };
-    const auto change = [](CLitVornic& core, const char* property, const char* value,
-                           const std::function<bool(CLitKAssyGroup&)>& isMeant) {
-        const auto step = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
-        const auto text = LitMake<CLitPropString>(QString(property));
-        text->SetValue(value);
-        std::vector<CLitKAssyGroup*> groups;
-        core.GetSceneManager()->ListAssyGroups(groups);
-        for (CLitKAssyGroup* const group : groups)
-            if (isMeant(*group)) step->GetMap().SetProperty(group, text);
-        core.GetCommandManager()->PushCommand(step);
-    };
-    const auto open = [this](const QString& path) {
-        const LitRef<CLitVornic> core = OpenDocument(path);
-        EXPECT_FALSE(core->GetCommandManager()->IsModified());
-        const CLitKBOMManager& bom = *core->GetBOMManager();
-        QStringList lines;
-        for (const LitRef<CLitBOMItem>& line : bom.GetSortedItems()) {
-            const QString id = CLitKBOMManager::GetItemBomId(line.get());
-            lines << QStringLiteral("%1 %2: %3")
-                         .arg(id, bom.GetItemDescription(line.get()))
-                         .arg(bom.GetQuantity(id));
-        }
-        return lines.join(u", ").toStdString();
-    };
-
     const QString handbook = m_folder.filePath("Handbook.vrkXml");
     const QString machine = m_folder.filePath("Machine.vrkXml");
     const struct {
@@ -731,26 +731,75 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
                  {"", false, INTERNAL, "6 Bolt: 7", "60 Bolt: 14"}};
     for (const auto& [unit, isOneLeftOut, kind, expected, expectedInMachine] : cases) {
         exportPump(1, kind);
-        change(*m_core, "Actor.Name", "Bolt",
+        Change(*m_core, "Actor.Name", "Bolt",
                [](CLitKAssyGroup& group) { return group.GetDisplayName().startsWith(u"Screw"); });
-        change(*m_core, "Actor.BomId", "6", [&](CLitKAssyGroup& group) {
+        Change(*m_core, "Actor.BomId", "6", [&](CLitKAssyGroup& group) {
             const sglVec3f at = group.GetWorldFrame().GetOrigin();
             return group.IsActor() && !(at.y > 0 && *unit) && !(at.x > 1500 && isOneLeftOut);
         });
-        change(*m_core, "Actor.BomId", unit,
+        Change(*m_core, "Actor.BomId", unit,
                [](CLitKAssyGroup& group) { return group.GetDisplayName().startsWith(u"Unit"); });
         ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
         const auto twice = LitMake<CLitSmartVornic>();
         twice->PrepareHeadless();
         for (const char* const name : {"First", "Second"})
             twice->GetSceneManager()->InsertProduct(handbook, nullptr, name, true);
-        change(*twice, "Actor.BomId", "60",
+        Change(*twice, "Actor.BomId", "60",
                [](CLitKAssyGroup& group) { return group.GetBomId() == u"6"; });
         ASSERT_TRUE(twice->GetIOManager()->SaveByExtension({}, machine, {}));
 
         exportPump(2, kind);
-        EXPECT_EQ(open(handbook), expected);
-        EXPECT_EQ(open(machine), expectedInMachine);
+        for (const auto& [path, lines] :
+             {std::pair(handbook, expected), {machine, expectedInMachine}}) {
+            const LitRef<CLitVornic> core = OpenDocument(path);
+            EXPECT_FALSE(core->GetCommandManager()->IsModified());
+            EXPECT_EQ(ListParts(*core), lines);
+        }
+        ASSERT_TRUE(QFile::remove(m_path));
+    }
+}
+
+TEST_F(LitFormerExportTest, ReplacedPartsInHandbooksGiveTheirNumberToNoOthers) {
+    // By their places.
+    using Names = std::map<int, const char*>;
+    const auto exportParts = [this](const Names& names) {
+        ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
+        for (const auto& [place, text] : names) {
+            const QString name = text;
+            ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
+            addBlock(part, 0.01, 0.01, name.contains(u"long") ? 0.03 : 0.01);
+            ModelComponent& added =
+                model.top().add(part, name.section(u' ', 0, 0) + QStringLiteral("-%1").arg(place),
+                                translation(place, 0, 0));
+            added.m_configuration = name.section(u' ', 1);
+        }
+        Export(model);
+    };
+    const QString handbook = m_folder.filePath("Handbook.vrkXml");
+    const struct {
+        Names former, present;
+        const char* expected;
+    } cases[] = {
+        {{{1, "Screw"}, {2, "Screw"}, {3, "Screw"}, {4, "Screw long"}},
+         {{1, "Screw"}, {2, "Screw long"}, {3, "Screw"}, {4, "Screw long"}, {5, "Screw long"}},
+         "6 Bolt: 2"},
+        {{{1, "Screw"}, {2, "Screw"}, {4, "Pin"}},
+         {{1, "Screw"}, {2, "Pin"}, {4, "Pin"}},
+         "6 Bolt: 1"},
+        {{{1, "Screw"}, {4, "Pin"}}, {{1, "Pin"}, {4, "Pin"}}, "6 Bolt: 1"},
+        // Renamed.
+        {{{1, "Screw"}, {2, "Screw"}}, {{1, "M8"}, {2, "M8"}, {3, "M8"}}, "6 Bolt: 3"}};
+    for (const auto& [former, present, expected] : cases) {
+        exportParts(former);
+        const auto isScrew = [](const CLitKAssyGroup& group) {
+            return group.IsActor() && group.GetDisplayName().startsWith(u"Screw") &&
+                   group.GetWorldFrame().GetOrigin().x < 3500;
+        };
+        Change(*m_core, "Actor.BomId", "6", isScrew);
+        Change(*m_core, "Actor.Name", "Bolt", isScrew);
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
+        exportParts(present);
+        EXPECT_EQ(ListParts(*OpenDocument(handbook)), expected);
         ASSERT_TRUE(QFile::remove(m_path));
     }
 }
