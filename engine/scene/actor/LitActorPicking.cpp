@@ -1,8 +1,8 @@
-#include "engine/geometry/math/LitAxis.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/viewport/LitDC.h"
+#include "sgl/base/sglPolytope.h"
 #include "sgl/geosets/sglDrawable.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 
@@ -21,6 +21,21 @@ bool IsHit(Function draw) {
     glPushName(1);
     draw();
     return glRenderMode(GL_RENDER) > 0;
+}
+
+/// What OpenGL's matrices show, in the coordinates that it draws in.
+sglPolytope<double> ReadShownVolume() {
+    sglMatrix<double> projection, view;
+    glGetDoublev(GL_PROJECTION_MATRIX, projection.data());
+    glGetDoublev(GL_MODELVIEW_MATRIX, view.data());
+    const sglMatrix<double> clip = projection * view;
+    sglPolytope<double> volume;
+    volume.count = sglPolytope<double>::MAX_PLANES;
+    for (int plane = 0; plane < volume.count; ++plane)
+        for (int column = 0; column < 4; ++column)
+            volume.planes[plane][column] =
+                clip[4 * column + 3] + (plane % 2 ? -1 : 1) * clip[4 * column + plane / 2];
+    return volume;
 }
 
 } // namespace
@@ -49,9 +64,11 @@ double CLitActor::PickDepth(CLitDC* dc, const std::uint32_t* buffer, const CLitA
     const bool whole = !ray || m_drawables.size() < 2;
     const bool hit = IsHit([&] {
         if (whole) return DrawContent(dc);
+        // The ray alone would miss lines, whose bounds are as thin as they are.
+        const sglPolytope<double> volume = ReadShownVolume();
         for (const auto& drawable : m_drawables)
-            if (m_bPickWithoutBound || CLitBBox(drawable->getBound())
-                                           .IntersectsLine(ray->GetOrigin(), ray->GetDirection()))
+            if (unsigned planes = volume.allPlanes();
+                m_bPickWithoutBound || drawable->getBound().testPolytope(volume, planes))
                 drawable->draw({});
     });
     // The record's second word is its least depth: 0 where the near plane cuts it, which is a hit.

@@ -199,6 +199,29 @@ TEST_F(HiddenMarks, ALabelThatIsPulledFromAPartToAThinObjectStaysWhereItWasDropp
     }
 }
 
+TEST_F(HiddenMarks, AWireOfSeveralLinesIsHitWhicheverWayItRuns) {
+    GetManager().SetActorVisibilityMode(m_plate.get(), LIT_MODE_HIDDEN);
+    CLitFrame eye;
+    eye.SetFromOriginAndZAxis({7, 6, 5}, {7, 6, 5});
+    m_viewport->GetCamera()->SetFrame(eye);
+    for (const sglVec3f& way : {sglVec3f{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
+        SCOPED_TRACE(way);
+        LitDrawableList lines;
+        for (const float start : {-0.5f, 0.0f}) {
+            const auto line = sglMake<sglLineStripSet>();
+            line->setNumPrimitives(1);
+            line->setVertices(
+                geoset::Copy(std::vector<sglVec3f>{way * start, way * (start + 0.5f)}));
+            line->setStripLengths(geoset::Copy(std::vector<std::uint32_t>{2}));
+            lines.push_back(line);
+        }
+        const auto wire = AddPart<CLitActorCurveWire>(lines);
+        for (const float place : {-0.4f, -0.13f, 0.17f, 0.4f})
+            EXPECT_EQ(PickAt(Project(way * place)), wire.get()) << place;
+        GetManager().SetActorVisibilityMode(wire.get(), LIT_MODE_HIDDEN);
+    }
+}
+
 TEST_F(HiddenMarks, ALabelIsHitWhereItIsSeen) {
     const auto note = AddText("Note", nullptr, {-0.6f, 0.6f, 0});
     for (const char* link : {"", "view://next"}) {
