@@ -19,15 +19,18 @@
 #include <TDocStd_Document.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
 #include <XCAFDoc_ColorTool.hxx>
 #include <XCAFDoc_DocumentTool.hxx>
 #include <XCAFDoc_GraphNode.hxx>
+#include <XCAFDoc_LayerTool.hxx>
 #include <XCAFDoc_ShapeTool.hxx>
 
 #include <QFileInfo>
 #include <QRegularExpression>
 
+#include <algorithm>
 #include <numbers>
 
 using namespace platform::cad;
@@ -123,12 +126,14 @@ public:
         STEPCAFControl_Reader reader;
         reader.SetNameMode(true);
         reader.SetColorMode(true);
+        reader.SetLayerMode(true);
         reader.SetSHUOMode(true);
         Handle(TDocStd_Document) document = new TDocStd_Document("XmlXCAF");
         if (reader.ReadFile(qPrintable(m_path)) != IFSelect_RetDone || !reader.Transfer(document))
             return nullptr;
         m_shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
         m_colors = XCAFDoc_DocumentTool::ColorTool(document->Main());
+        m_layers = XCAFDoc_DocumentTool::LayerTool(document->Main());
         TDF_LabelSequence shapes;
         m_shapes->GetFreeShapes(shapes);
         if (shapes.IsEmpty()) return nullptr;
@@ -180,6 +185,15 @@ private:
         Handle(TDataStd_Name) name;
         if (!label.FindAttribute(TDataStd_Name::GetID(), name)) return {};
         return QString::fromUtf16(name->Get().ToExtString());
+    }
+
+    /// A hidden layer hides what lies on it.
+    bool isVisible(const TDF_Label& label) const {
+        TDF_LabelSequence layers;
+        m_layers->GetLayers(label, layers);
+        return m_colors->IsVisible(label) &&
+               std::ranges::all_of(
+                   layers, [this](const TDF_Label& layer) { return m_layers->IsVisible(layer); });
     }
 
     std::optional<Material> getColor(const TDF_Label& label) const {
@@ -235,7 +249,7 @@ private:
                 label = usage->Label();
             }
             if (const auto color = getColor(label)) instance.m_material = color;
-            instance.m_hidden |= !m_colors->IsVisible(label);
+            instance.m_hidden |= !isVisible(label);
         }
     }
 
@@ -255,7 +269,7 @@ private:
         ModelComponent& component = parent.add(
             document, QStringLiteral("%1-%2").arg(name).arg(instance), toTransform(location));
         component.m_commonName = getName(shape);
-        component.m_hidden = !m_colors->IsVisible(shape);
+        component.m_hidden = !isVisible(shape);
         addComponents(shape, component);
         return component;
     }
@@ -277,17 +291,24 @@ private:
         const TopoDS_Shape shape = XCAFDoc_ShapeTool::GetShape(label);
         const Colors colors = getColors(label);
         part.m_material = getColor(label);
+        TDF_LabelSequence subShapes;
+        XCAFDoc_ShapeTool::GetSubShapes(label, subShapes);
+        TopTools_MapOfShape hidden;
+        for (const TDF_Label& subShape : subShapes)
+            if (!isVisible(subShape)) hidden.Add(XCAFDoc_ShapeTool::GetShape(subShape));
         for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next())
-            addBody(solid.Current(), Body::Solid, colors, part);
+            addBody(solid.Current(), Body::Solid, colors, part).m_visible =
+                !hidden.Contains(solid.Current());
         for (TopExp_Explorer sheet(shape, TopAbs_SHELL, TopAbs_SOLID); sheet.More(); sheet.Next())
-            addBody(sheet.Current(), Body::Sheet, colors, part);
+            addBody(sheet.Current(), Body::Sheet, colors, part).m_visible =
+                !hidden.Contains(sheet.Current());
         part.m_commonName = getName(label);
         // Several would need numbers.
         if (part.m_bodies.size() == 1) part.m_bodies.front()->m_name = part.m_commonName;
     }
 
-    static void addBody(const TopoDS_Shape& shape, Body::Kind kind, const Colors& colors,
-                        ModelDocument& part) {
+    static ModelBody& addBody(const TopoDS_Shape& shape, Body::Kind kind, const Colors& colors,
+                              ModelDocument& part) {
         ModelBody& body = *part.m_bodies.emplace_back(std::make_unique<ModelBody>());
         body.m_kind = kind;
         body.m_material = findColor(colors, shape);
@@ -304,11 +325,13 @@ private:
             added.m_material = findColor(colors, face.Current());
             if (drawn) added.m_strips = makeStrips(*drawn, index);
         }
+        return body;
     }
 
     const QString m_path;
     Handle(XCAFDoc_ShapeTool) m_shapes;
     Handle(XCAFDoc_ColorTool) m_colors;
+    Handle(XCAFDoc_LayerTool) m_layers;
     ModelDocument* m_model = nullptr;
     /// The instances around the one that is read, and itself.
     TDF_LabelSequence m_way;

@@ -25,11 +25,13 @@
 #include <XCAFDoc_ColorTool.hxx>
 #include <XCAFDoc_DocumentTool.hxx>
 #include <XCAFDoc_GraphNode.hxx>
+#include <XCAFDoc_LayerTool.hxx>
 #include <XCAFDoc_ShapeTool.hxx>
 
 #include <cmath>
 #include <numbers>
 #include <set>
+#include <string_view>
 
 namespace {
 
@@ -173,6 +175,30 @@ TEST_F(ConversionTest, StepFilesBecomeDocuments) {
         EXPECT_FALSE(plate->GetOwnColor().m_bDefined);
     }
     EXPECT_FALSE(readStep(m_folder.filePath(QStringLiteral("missing.step"))));
+}
+
+TEST_F(ConversionTest, HiddenLayersOfStepFilesHideWhatLiesOnThem) {
+    Handle(TDocStd_Document) document = new TDocStd_Document("XmlXCAF");
+    const auto shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
+    const auto layers = XCAFDoc_DocumentTool::LayerTool(document->Main());
+    const TDF_Label top = shapes->NewShape();
+    for (const char* const name : {"Shown", "Hidden"}) {
+        const TDF_Label part = shapes->AddShape(BRepPrimAPI_MakeBox(10, 20, 30).Shape(), false);
+        TDataStd_Name::Set(part, name);
+        const TDF_Label layer = layers->AddLayer(name);
+        layers->SetVisibility(layer, name == std::string_view("Shown"));
+        layers->SetLayer(part, layer);
+        shapes->AddComponent(top, part, TopLoc_Location());
+    }
+    shapes->UpdateAssemblies();
+    const QString path = m_folder.filePath(QStringLiteral("Layers.step"));
+    STEPCAFControl_Writer writer;
+    writer.SetLayerMode(true);
+    ASSERT_TRUE(writer.Transfer(document) && writer.Write(qPrintable(path)) == IFSelect_RetDone);
+    const auto model = readStep(path);
+    ASSERT_TRUE(model && Convert(*model));
+    EXPECT_TRUE(Find({"Shown-1"}));
+    EXPECT_FALSE(Find({"Hidden-1"}));
 }
 
 TEST_F(ConversionTest, SurfacesHaveAnAreaButNoVolume) {
