@@ -13,6 +13,7 @@
 #include <map>
 #include <mutex>
 
+#include <cerrno>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -125,16 +126,23 @@ struct Key {
     /// Of a batch. What it can't save, as on a full disk, stays here for the next time.
     Changes unsaved;
 
-    /// Reads the file again when it is another one than the last time.
-    void refresh(const QString& folder) {
-        const Stamp stamp = Stamp::of(folder + valuesFile);
-        if (stamp == m_stamp) return;
-        m_stamp = stamp;
-        values.clear();
+    /// Reads the file again when it is another one than the last time. False when it can't be read
+    /// for now, as on a share that is away: the values stay, and what the file holds is unknown.
+    bool refresh(const QString& folder) {
+        const std::optional<Stamp> stamp = Stamp::of(folder + valuesFile);
+        if (!stamp) return false;
+        if (*stamp == m_stamp) return true;
+        QByteArray content;
         QFile file(folder + valuesFile);
-        if (!file.open(QIODevice::ReadOnly)) return;
+        if (*stamp != Stamp()) {
+            if (!file.open(QIODevice::ReadOnly)) return false;
+            content = file.readAll();
+            if (file.error() != QFile::NoError) return false;
+        }
+        m_stamp = *stamp;
+        values.clear();
         int broken = 0;
-        for (const QByteArray& line : file.readAll().split('\n')) {
+        for (const QByteArray& line : content.split('\n')) {
             if (line.isEmpty()) continue;
             const qsizetype end = line.indexOf('=');
             const auto value =
@@ -147,6 +155,7 @@ struct Key {
         if (broken)
             qCWarning(registryLog, "%s: damaged settings left out: %d", qPrintable(file.fileName()),
                       broken);
+        return true;
     }
 
     bool save(const QString& folder) {
@@ -171,7 +180,7 @@ struct Key {
         }
         unsaved.clear();
         values = std::move(changed);
-        m_stamp = Stamp::of(folder + valuesFile);
+        m_stamp = Stamp::of(folder + valuesFile).value_or(Stamp());
         return true;
     }
 
@@ -184,10 +193,12 @@ private:
 
         bool operator==(const Stamp&) const = default;
 
-        static Stamp of(const QString& path) {
+        /// The first value where there is no file; nothing when that is unknown.
+        static std::optional<Stamp> of(const QString& path) {
             struct stat info = {};
-            if (::stat(QFile::encodeName(path).constData(), &info) != 0) return {};
-            return {info.st_ino, info.st_size, info.st_mtim.tv_sec, info.st_mtim.tv_nsec};
+            if (::stat(QFile::encodeName(path).constData(), &info) == 0)
+                return Stamp{info.st_ino, info.st_size, info.st_mtim.tv_sec, info.st_mtim.tv_nsec};
+            return errno == ENOENT || errno == ENOTDIR ? std::optional(Stamp()) : std::nullopt;
         }
     };
 
@@ -276,8 +287,9 @@ private:
     static bool save(const QString& folder, Entry& entry) {
         const TreeLock lock(treeFolder(entry.machine));
         QDir().mkpath(folder);
-        entry.key.refresh(folder);
-        return entry.key.save(folder);
+        if (entry.key.refresh(folder)) return entry.key.save(folder);
+        qCWarning(registryLog, "%s can't be read, and isn't replaced", qPrintable(folder));
+        return false;
     }
 
     std::map<QString, Entry> m_keys;

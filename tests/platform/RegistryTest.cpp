@@ -5,9 +5,11 @@
 
 #include <QDir>
 #include <QFile>
+#include <QScopeGuard>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -160,6 +162,26 @@ TEST_F(RegistryTest, AFullDiskLeavesTheOldValues) {
     }
     EXPECT_EQ(user.valueNames(), QStringList{"A"});
     EXPECT_EQ(user.number("A"), 1u);
+}
+
+TEST_F(RegistryTest, WhatCannotBeReadForAMomentIsNotLost) {
+    const pid_t other = fork();
+    if (other == 0) {
+        user.setValue("A", 1u);
+        _exit(0);
+    }
+    waitpid(other, nullptr, 0);
+    {
+        // No more files can be opened.
+        rlimit former;
+        getrlimit(RLIMIT_NOFILE, &former);
+        const rlimit none{0, former.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+        const auto restore = qScopeGuard([&former] { setrlimit(RLIMIT_NOFILE, &former); });
+        EXPECT_FALSE(user.value("A"));
+    }
+    EXPECT_TRUE(user.setValue("B", 2u));
+    EXPECT_EQ(user.valueNames(), (QStringList{"A", "B"}));
 }
 
 TEST_F(RegistryTest, ABatchThatFoundTheDiskFullIsSavedWithTheNext) {
