@@ -209,6 +209,26 @@ TEST_F(LitTransfersTest, HttpsVerifiesTheServerAlsoThroughAProxy) {
     EXPECT_TRUE(web.logs("CONNECT"));
 }
 
+TEST_F(LitTransfersTest, ATypedLoginCountsMoreThanTheOneInTheAddressOfTheProxy) {
+    const WebServer web;
+    web.write("a.vrk", "through");
+    const Variable everything("no_proxy", "");
+    const Variable trusted("SSL_CERT_FILE", web.certificate());
+    const QByteArray outdated = "http://u:former@" + web.proxy().toUtf8();
+    const Variable proxy("http_proxy", outdated), secureProxy("HTTPS_PROXY", outdated);
+    m_prompts.logins = {{"u", "secret"}};
+    for (const QString& url : {web.url("a.vrk"), web.secureUrl("a.vrk")}) {
+        QFile::remove(m_local);
+        EXPECT_EQ(Fetch(url), DONE) << qPrintable(m_error);
+        EXPECT_EQ(readFile(m_local), "through");
+    }
+    EXPECT_TRUE(web.logs("/a.vrk 407"));
+    // Still only where one is wanted.
+    const Variable direct("no_proxy", "127.0.0.1"), nobody("http_proxy", "http://u:x@127.0.0.1:1");
+    EXPECT_EQ(Fetch(web.url("a.vrk")), UP_TO_DATE) << qPrintable(m_error);
+    EXPECT_LE(m_prompts.texts.size(), 1);
+}
+
 TEST_F(LitTransfersTest, AServerMayWantItsCookieBack) {
     const WebServer web(R"(
         <If "%{HTTP_COOKIE} != 'pass=1'">

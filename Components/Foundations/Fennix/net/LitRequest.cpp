@@ -27,6 +27,19 @@ QByteArray EncodeAddress(const CLitURI& address) {
     return url + '?' + pieces.join('%');
 }
 
+/// The proxy that the library takes from the environment.
+QString FindConfiguredProxy(const CLitURI& address) {
+    const QByteArray scheme = GetSchemePrefix(address.GetURL()).section(u':', 0, 0).toLatin1();
+    QByteArrayList names{scheme.toLower() + "_proxy"};
+    // The library doesn't go by HTTP_PROXY, which on web servers a visitor may set.
+    if (scheme.toLower() != "http") names << scheme.toUpper() + "_PROXY";
+    for (const QByteArray& name : names << "all_proxy"
+                                        << "ALL_PROXY")
+        if (const QString proxy = qEnvironmentVariable(name.constData()); !proxy.isEmpty())
+            return proxy;
+    return {};
+}
+
 LitRequest& RequestOf(void* request) { return *static_cast<LitRequest*>(request); }
 
 } // namespace
@@ -34,7 +47,8 @@ LitRequest& RequestOf(void* request) { return *static_cast<LitRequest*>(request)
 LitRequest::LitRequest(const CLitURI& address, const LitProxyChoice& proxy)
     : m_pCurl(platform::Curl::instance()),
       m_pHandle(m_pCurl ? m_pCurl->init() : nullptr),
-      m_address(address) {
+      m_address(address),
+      m_proxy(proxy) {
     Set(CURLOPT_URL, EncodeAddress(address).constData());
     Set(CURLOPT_PROTOCOLS_STR, "http,https,ftp");
     Set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
@@ -148,6 +162,12 @@ void LitRequest::SetLogin(const platform::Login& login) {
 
 void LitRequest::SetProxyLogin(const platform::Login& login) {
     if (login.user.isEmpty()) return;
+    // One in the proxy's address would be sent instead.
+    const QString proxy = m_proxy.m_eAccess == LitProxyChoice::PRECONFIGURED
+                              ? FindConfiguredProxy(m_address)
+                              : m_proxy.m_proxy;
+    if (const qsizetype host = proxy.lastIndexOf(u'@') + 1)
+        SetText(CURLOPT_PROXY, GetSchemePrefix(proxy) + proxy.mid(host));
     SetText(CURLOPT_PROXYUSERNAME, login.user);
     SetText(CURLOPT_PROXYPASSWORD, login.password);
 }

@@ -95,6 +95,7 @@ private:
     const platform::Curl* const m_pCurl;
     CURL* const m_pHandle;
     const CLitURI m_address;
+    const LitProxyChoice m_proxy;
     QString m_lastReply;
     /// Since the last byte.
     QElapsedTimer m_silence;
