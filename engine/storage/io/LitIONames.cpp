@@ -40,6 +40,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -145,6 +146,20 @@ void deleteForgottenWorkFolders(const QString& parent) {
     }
 }
 
+/// A document may have thousands of folders, each with a lock, which is an open file. Desktops
+/// allow 1024 of these to programs that don't ask for more.
+void makeRoomForLocks() {
+    // Programs that are started from here, or have this one within them, go by the usual number.
+    constexpr std::size_t few = 100;
+    constexpr rlim_t enough = 1 << 16;
+    rlimit files = {};
+    if (temporaryItems().workFolders.size() < few || ::getrlimit(RLIMIT_NOFILE, &files) != 0 ||
+        files.rlim_cur >= enough)
+        return;
+    files.rlim_cur = std::min(files.rlim_max, enough);
+    ::setrlimit(RLIMIT_NOFILE, &files);
+}
+
 bool makeWorkFolder(const QString& path, std::optional<FolderLock>& lock) {
     const QString parent = CLitIO::GetFolder(path);
     // For this user alone, as the preferences make it.
@@ -153,6 +168,7 @@ bool makeWorkFolder(const QString& path, std::optional<FolderLock>& lock) {
     // Nobody looks for forgotten ones between the next two steps.
     const FolderLock creating(parent, true);
     if (!CLitIO::CreateFolder(path)) return false;
+    makeRoomForLocks();
     lock.emplace(path);
     return true;
 }

@@ -19,7 +19,11 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QScopeGuard>
 #include <QTemporaryDir>
+#include <QTemporaryFile>
+
+#include <sys/resource.h>
 
 namespace {
 
@@ -206,6 +210,20 @@ TEST(LitVornicTest, WorkFoldersArePrivate) {
     CLitIO::DeleteForgottenWorkFolders();
     EXPECT_TRUE(QFileInfo(anew).isDir());
     preferences.SetPathFolderWork(former);
+}
+
+TEST(LitVornicTest, ADocumentMayHaveMoreWorkFoldersThanAProgramUsuallyHasFiles) {
+    rlimit former;
+    ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &former), 0);
+    const auto restore = qScopeGuard([&former] { setrlimit(RLIMIT_NOFILE, &former); });
+    const rlimit usual{256, former.rlim_max};
+    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &usual), 0);
+    std::vector<CLitIO::WorkFolder> folders;
+    for (rlim_t i = 0; i < usual.rlim_cur; ++i)
+        folders.push_back(CLitIO::CreateWorkFolder("part.vrk"));
+    QTemporaryFile files[3];
+    for (QTemporaryFile& file : files)
+        EXPECT_TRUE(file.open());
 }
 
 } // namespace
