@@ -467,10 +467,13 @@ void CLitIO::DeleteForgottenWorkFolders() {
 static const WorkFolderEntry* findWorkFolder(const QString& file) {
     const QString place = LitGetRealPath(file);
     // Also a hidden one, as a package may bring it.
-    for (const auto& [path, folder] : temporaryItems().workFolders)
+    for (const auto& [path, folder] : temporaryItems().workFolders) {
+        // The system is asked only about those that may be it: there are thousands.
+        if (!place.contains(CLitIO::GetFileName(path))) continue;
         if (const QString real = LitGetRealPath(path);
             !real.isEmpty() && place.startsWith(real + u'/'))
             return &folder;
+    }
     return nullptr;
 }
 
