@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <map>
+#include <utility>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -46,10 +47,12 @@ std::int64_t GetFolderSize(const QString& path) {
 
 void LitUseDownloadFolder(const QString& folder) {
     LockCache(CLitPreferences::GetInstance().GetPathFolderCache(), LOCK_SH);
-    s_hasFetched = true;
+    const bool isFirst = !std::exchange(s_hasFetched, true);
     QDir().mkpath(folder);
     // The files have the times of those on the server.
     ::utimensat(AT_FDCWD, QFile::encodeName(folder), nullptr, 0);
+    // Programs that show documents within others don't do so by themselves. This folder is new now.
+    if (isFirst) LitDeleteOldDownloads();
 }
 
 void LitDeleteOldDownloads() {

@@ -414,9 +414,15 @@ TEST_F(ContainerTest, ARemoteDocumentBringsTheFilesBesideIt) {
     ASSERT_TRUE(here.value(0).startsWith("true ")) << here.join('\n').toStdString();
     for (const QFileInfo& file : QDir(m_user.path("site")).entryInfoList(QDir::Files))
         server.write(file.fileName(), servers::readFile(file.filePath()));
+    // A copy of another one, which nobody has used for long, and which leaves no room.
+    const QString former = ".cache/KavroVornic/KavroVornicCache/" + QString(24, u'a');
+    m_user.write(former + "/former.vrk", {});
+    ASSERT_TRUE(QFile::resize(m_user.path(former + "/former.vrk"), qint64(3) << 30));
+    EXPECT_EQ(QProcess::execute("touch", {"-d", "2020-01-01", m_user.path(former)}), 0);
     const QStringList there = RunPage(R"(<param name="FileName" value="sample.vrkXml"/>)", page,
                                       QStringLiteral("base=\"%1\"").arg(server.url("page.xml")));
     EXPECT_EQ(there, here);
+    EXPECT_FALSE(QFile::exists(m_user.path(former)));
 }
 
 TEST_F(ContainerTest, ANameFromTheRootMeansTheServerOfThePageAndAFileAddressThisComputer) {
