@@ -24,6 +24,7 @@
 
 #include <QCoreApplication>
 #include <QDate>
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -136,12 +137,17 @@ void deleteForgottenWorkFolders(const QString& parent) {
     static QSet<QString> s_tidied;
     if (s_tidied.contains(parent)) return;
     s_tidied.insert(parent);
+    // Other computers may never come back, as virtual ones do that have a new name each day. No
+    // document stays open for so long.
+    const QDateTime longAgo = QDateTime::currentDateTime().addMonths(-2);
     // Nobody is about to lock a new one.
     const FolderLock creating(parent, true);
     for (const QFileInfo& entry : QDir(parent).entryInfoList(realFolders)) {
         const QRegularExpressionMatch name = ours.match(entry.fileName());
-        const bool isElsewhere = name.hasCaptured(1) && name.captured(1) != u'_' + computerMark();
-        if (name.hasMatch() && !isElsewhere && FolderLock(entry.filePath()))
+        const bool mayBeOpenElsewhere = name.hasCaptured(1) &&
+                                        name.captured(1) != u'_' + computerMark() &&
+                                        entry.lastModified() > longAgo;
+        if (name.hasMatch() && !mayBeOpenElsewhere && FolderLock(entry.filePath()))
             CLitIO::DeleteFolder(entry.filePath(), true);
     }
 }

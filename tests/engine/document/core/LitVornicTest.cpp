@@ -23,7 +23,9 @@
 #include <QTemporaryDir>
 #include <QTemporaryFile>
 
+#include <fcntl.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -184,6 +186,10 @@ TEST(LitVornicTest, WorkFoldersArePrivate) {
     folder.mkdir("photos");
     // Another computer's, which may be in use.
     folder.mkdir("fan_00000000_0123456789abcdef");
+    // One that has gone for good.
+    folder.mkdir("old_00000000_0123456789abcdef");
+    const timespec longAgo[] = {{1'000'000'000, 0}, {1'000'000'000, 0}};
+    utimensat(AT_FDCWD, qPrintable(folder.filePath("old_00000000_0123456789abcdef")), longAgo, 0);
     const auto a = LitMake<CLitVornic>();
     auto b = LitMake<CLitVornic>();
     a->SetDocumentPath("pump.vrk");
