@@ -42,10 +42,12 @@ void registerCategories(const ClassInfo& info, const RegistryKey& classKey) {
     }
 }
 
-std::optional<QString> registeredClassText(const QString& path) {
+/// What the user has registered, then what is for everybody.
+QStringList registeredClassTexts(const QString& path) {
+    QStringList texts;
     for (const RegistryKey& tree : {RegistryKey::currentUser(), RegistryKey::localMachine()})
-        if (auto text = tree.subkey(classesPath).subkey(path).text({})) return text;
-    return {};
+        if (const auto text = tree.subkey(classesPath).subkey(path).text({})) texts << *text;
+    return texts;
 }
 
 /// The library is never unloaded: objects and posted work may still refer to its code.
@@ -61,12 +63,16 @@ Status callServerEntry(const QString& path, const char* name) {
 
 Status findClassFactory(const QString& name, const ClassFactory** factory) {
     const QString classId =
-        (name.startsWith('{') ? name : registeredClassText(name + "\\CLSID").value_or(QString()))
-            .toUpper();
-    const auto path = registeredClassText("CLSID\\" + classId + "\\InprocServer32");
-    if (!path || QFileInfo(*path).isRelative()) return Status::ClassNotRegistered;
-    const auto entry = serverEntry<GetClassObjectEntry>(*path, "DllGetClassObject");
-    return entry ? entry(qPrintable(classId), factory) : Status::LibraryNotLoaded;
+        (name.startsWith('{') ? name : registeredClassTexts(name + "\\CLSID").value(0)).toUpper();
+    Status status = Status::ClassNotRegistered;
+    for (const QString& path : registeredClassTexts("CLSID\\" + classId + "\\InprocServer32")) {
+        if (QFileInfo(path).isRelative()) continue;
+        if (const auto entry = serverEntry<GetClassObjectEntry>(path, "DllGetClassObject"))
+            return entry(qPrintable(classId), factory);
+        // It may have been removed since.
+        status = Status::LibraryNotLoaded;
+    }
+    return status;
 }
 
 } // namespace

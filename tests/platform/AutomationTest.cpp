@@ -8,7 +8,9 @@
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
+#include <QFile>
 #include <QLibrary>
+#include <QTemporaryDir>
 
 #include <stdexcept>
 
@@ -170,6 +172,20 @@ TEST(AutomationTest, ARegisteredClassIsCreatedFromItsLibrary) {
     }
     EXPECT_FALSE(platform::createObject<platform::Control>("Test.Counter"));
     EXPECT_EQ(canUnload(), Status::Ok);
+
+    // The one for everybody takes the place of a user's own that has been removed.
+    const QTemporaryDir machine;
+    const QByteArray usual = qgetenv("XDG_CONFIG_DIRS");
+    qputenv("XDG_CONFIG_DIRS", QFile::encodeName(machine.path()));
+    const auto server = platform::classesKey().subkey(
+        "CLSID\\{00000000-0000-0000-0000-0000000000BB}\\InprocServer32");
+    server.setValue({}, library + ".removed");
+    Status status = Status::Ok;
+    EXPECT_FALSE(platform::createObject("Test.Counter", &status));
+    EXPECT_EQ(status, Status::LibraryNotLoaded);
+    platform::RegistryKey::localMachine().subkey(server.path()).setValue({}, library);
+    EXPECT_TRUE(platform::createObject("Test.Counter"));
+    usual.isNull() ? qunsetenv("XDG_CONFIG_DIRS") : qputenv("XDG_CONFIG_DIRS", usual);
 
     ASSERT_EQ(platform::unregisterLibrary(library), Status::Ok);
     for (const char* name : names) {
