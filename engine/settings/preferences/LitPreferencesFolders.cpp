@@ -134,9 +134,13 @@ void CLitPreferences::SetStandardFolders() {
 }
 
 void CLitPreferences::SetPlayerFolders() {
-    // The player, started by itself and not with a document. A host's arguments say nothing.
+    const QString former =
+        GetRegistryKey().text(QStringLiteral("PathFolderInstallPlayers")).value_or(QString());
+    const bool isGone = !former.isEmpty() && !QFileInfo::exists(former);
+    // The player, started by itself and not with a document, or after an update to another folder.
+    // A host's arguments say nothing.
     if (CLitAppInfo::Instance().GetKind() == CLitAppInfo::LIT_APP_PLAYER &&
-        QCoreApplication::arguments().size() <= 1) {
+        (QCoreApplication::arguments().size() <= 1 || isGone)) {
         SetPathFolderInstallPlayers(QFileInfo(platform::programFolder()).path());
         GetRegistryKey().setValue(QStringLiteral("PathFolderInstallPlayers"),
                                   GetPathFolderInstallPlayers());
