@@ -14,6 +14,7 @@
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/player/LitTypingPause.h"
@@ -128,7 +129,10 @@ void CMainFrame::TellOfChanges() {
     // told once.
     const platform::RegistryKey lostParts =
         platform::applicationProfile().subkey(QStringLiteral("Lost Parts"));
-    const QString path = GetDocumentPath();
+    // Earlier versions kept the passwords of addresses.
+    for (const QString& name : lostParts.valueNames())
+        if (HidePasswords(name) != name) lostParts.removeValue(name);
+    const QString path = HidePasswords(GetDocumentPath());
     const QStringList lost =
         lostParts.text(path).value_or(QString()).split(u'\n', Qt::SkipEmptyParts);
     const LitChangedParts present = TellOfChangedParts(*GetVornic(), {m_toldSizes[path], lost});

@@ -15,8 +15,10 @@ QString Now() {
     return QDateTime::currentDateTime().toString(QStringLiteral("dd/MM/yyyy-HH:mm:ss"));
 }
 
-// What a message says can't break the file: neither markup nor characters that XML doesn't know.
-QString Escape(QString text) {
+// What a message says can't break the file: neither markup nor characters that XML doesn't know. It
+// tells no passwords either.
+QString Escape(const QString& message) {
+    QString text = HidePasswords(message);
     for (QChar& c : text)
         if (c < QLatin1Char(' ') && c != QLatin1Char('\t') && c != QLatin1Char('\n')) c = u' ';
     return text.toHtmlEscaped();
@@ -74,8 +76,8 @@ void CLitXmlLog::Open(const QString& path, bool append) {
 
 void CLitXmlLog::WriteMessage(const QString& text, bool raw) {
     if (text.isEmpty()) return;
-    const QString shown = HidePasswords(text);
-    Write(raw ? shown : QStringLiteral("<Message>") + Escape(shown) + QStringLiteral("</Message>"));
+    Write(raw ? HidePasswords(text)
+              : QStringLiteral("<Message>") + Escape(text) + QStringLiteral("</Message>"));
 }
 
 void CLitXmlLog::OpenBlock(const QString& text, const QString& sourceFile, int line,

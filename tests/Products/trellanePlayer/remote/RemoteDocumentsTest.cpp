@@ -29,6 +29,7 @@
 #include "gui/player/LitDlgSignatureSplash.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Folders.h"
+#include "platform/Profile.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "sgl/nodes/sglGroup.h"
@@ -330,6 +331,23 @@ TEST_F(RemoteDocumentsTest, a_failure_gives_its_reason_and_no_password) {
     const QByteArray text = readFile(log).replace('\0', "");
     EXPECT_TRUE(text.contains("u@127.0.0.1"));
     EXPECT_FALSE(text.contains("secret"));
+}
+
+TEST_F(RemoteDocumentsTest, what_is_remembered_of_a_document_has_no_password) {
+    ASSERT_TRUE(WriteSample(m_web.path("a.vrkXml")));
+    QByteArray document = readFile(m_web.path("a.vrkXml"));
+    const QByteArray part = "IPlanet stage.AKey 6x6x26\"";
+    ASSERT_TRUE(document.contains(part));
+    m_web.write("a.vrkXml", document.replace(part, "IPlanet stage.ARemoved\""));
+    const platform::RegistryKey lost = platform::applicationProfile().subkey("Lost Parts");
+    lost.setValue("http://u:former@server/b.vrk", QString("ARemoved"));
+
+    ASSERT_TRUE(Open(m_web.url("a.vrkXml", "u:secret@")));
+    EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == 1; }));
+    EXPECT_EQ(lost.valueNames(), QStringList(m_web.url("a.vrkXml", "u@")));
+    // As the list of recent files has it. Nobody is told again.
+    ASSERT_TRUE(Open(m_web.url("a.vrkXml", "u@")));
+    EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
 TEST_F(RemoteDocumentsTest, links_lead_to_the_documents_on_their_server) {
