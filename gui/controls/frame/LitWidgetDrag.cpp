@@ -86,6 +86,9 @@ protected:
             if (key == Qt::Key_Escape && event->type() == QEvent::KeyPress) TakeBack();
             return true;
         }
+        case QEvent::ContextMenu:
+            // The menu would get the release.
+            return IsDragged();
         default:
             return false;
         }

@@ -277,7 +277,7 @@ void CLitThumbnailListCtrl::MarkValue(int value) {
 
 void CLitThumbnailListCtrl::contextMenuEvent(QContextMenuEvent* event) {
     CLitFrameWnd* const frame = CLitFrameWnd::FindAbove(this);
-    if (!frame || m_nContextMenu < 0) return;
+    if (!frame || m_nContextMenu < 0 || IsDragging()) return;
     CLitMenu menu(frame->GetCommands(), this);
     if (menu.LoadMenu(m_nContextMenu)) menu.ShowAt(event->globalPos());
 }

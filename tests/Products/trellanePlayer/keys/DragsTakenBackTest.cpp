@@ -6,13 +6,16 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "gui/panels/LitViewListCtrl.h"
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "gui/player/LitTimelineDlg.h"
 #include "tests/gui/panels/properties/GridUser.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
+#include <QContextMenuEvent>
 #include <QDockWidget>
 #include <QHeaderView>
+#include <QTimer>
 
 namespace {
 
@@ -75,6 +78,36 @@ TEST_F(DragsTakenBackTest, escape_takes_back_what_is_dragged_beside_the_view) {
         EXPECT_EQ(read(), before) << name;
     }
     EXPECT_EQ(core.GetCommandManager()->GetDoneCount(), done);
+}
+
+TEST_F(DragsTakenBackTest, a_right_click_opens_no_menu_during_a_drag) {
+    GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+    auto& views = FindPane<CLitViewListCtrl>();
+    const QPoint view = views.visualItemRect(views.item(1)).center();
+    auto& bar = FindPane<CLitTimelineDlg>();
+    auto& slider = *bar.findChild<QSlider*>();
+    const struct {
+        QWidget& m_widget;
+        QPoint m_from;
+        std::function<bool()> m_isDragging;
+    } drags[] = {{*views.viewport(), view, [&] { return views.IsDragging(); }},
+                 {slider, {8, slider.height() / 2}, [&] { return bar.IsDragging(); }}};
+    for (const auto& [widget, from, isDragging] : drags) {
+        Do({At(widget, from), "mousedown 1", At(widget, from + QPoint(30, 0))});
+        EXPECT_TRUE(isDragging());
+        // A menu would run an event loop.
+        bool isOver = false, wasOpen = false;
+        QTimer::singleShot(0, &GetFrame(), [&] {
+            isOver = true;
+            wasOpen = QApplication::activePopupWidget();
+            if (wasOpen) QApplication::activePopupWidget()->close();
+        });
+        QContextMenuEvent asked(QContextMenuEvent::Mouse, from, widget.mapToGlobal(from));
+        QApplication::sendEvent(&widget, &asked);
+        EXPECT_TRUE(waitFor([&] { return isOver; }));
+        EXPECT_FALSE(wasOpen);
+        Do({"key Escape", "mouseup 1"});
+    }
 }
 
 TEST_F(DragsTakenBackTest, the_button_may_be_let_go_before_escape) {
