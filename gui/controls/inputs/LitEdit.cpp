@@ -2,6 +2,7 @@
 
 #include "Fennix/values/LitWrittenNumber.h"
 #include "platform/Prompts.h"
+#include "platform/Timers.h"
 #include "platform/TypedLine.h"
 
 #include <algorithm>
@@ -86,4 +87,13 @@ void CLitPropListEdit::focusOutEvent(QFocusEvent* event) {
     CLitEdit::focusOutEvent(event);
     const platform::TypedWork own;
     if (m_onFinished) m_onFinished();
+}
+
+void CLitPropListEdit::dropEvent(QDropEvent* event) {
+    CLitEdit::dropEvent(event);
+    // A field that people aren't typing in gets no keyboard by a drop, and so loses none later. The
+    // other program waits for the end of the drop, and the text may need a message.
+    platform::callLater(this, [this] {
+        if (!hasFocus() && LitLentKeyboard::FindField() != this && m_onFinished) m_onFinished();
+    });
 }

@@ -45,6 +45,7 @@ public:
 
 protected:
     void focusOutEvent(QFocusEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
 
 private:
     LitLeavingClick m_leavingClick{*this};

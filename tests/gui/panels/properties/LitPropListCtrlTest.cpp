@@ -34,8 +34,10 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QDateTimeEdit>
+#include <QDragEnterEvent>
 #include <QLineEdit>
 #include <QLocale>
+#include <QMimeData>
 #include <QPushButton>
 #include <QScopeGuard>
 #include <QScrollBar>
@@ -452,6 +454,29 @@ TEST_F(LitPropListCtrlTest, a_pasted_cell_leaves_its_line_break_behind) {
         Paste("id", cell);
         EXPECT_EQ(Get<CLitPropString>("id"), QString(cell).trimmed());
     }
+}
+
+TEST_F(LitPropListCtrlTest, what_is_dropped_on_a_value_is_kept_at_once_unless_people_type_there) {
+    Add<CLitPropString>("id", "");
+    Show();
+    auto& field = m_user.Reach<QLineEdit>("id");
+    const auto drop = [&](const QString& text) {
+        QMimeData data;
+        data.setText(text);
+        QDragEnterEvent enter({2, 2}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(&field, &enter);
+        QDropEvent drop({2, 2}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(&field, &drop);
+        runEvents();
+    };
+    m_grid.setFocus();
+    drop("ab");
+    EXPECT_TRUE(waitFor([this] { return Get<CLitPropString>("id") == "ab"; }));
+    field.setFocus();
+    drop("c");
+    EXPECT_EQ(Get<CLitPropString>("id"), "ab");
+    m_grid.setFocus();
+    EXPECT_EQ(Get<CLitPropString>("id"), "cab");
 }
 
 TEST_F(LitPropListCtrlTest, a_pasted_path_or_link_loses_its_blanks_unless_it_names_a_view) {
