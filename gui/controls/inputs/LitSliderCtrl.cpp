@@ -5,6 +5,7 @@
 #include <QSignalBlocker>
 #include <QStyleOptionSlider>
 #include <QStylePainter>
+#include <QToolTip>
 
 #include <algorithm>
 #include <cmath>
@@ -46,6 +47,12 @@ public:
 private:
     CLitSliderCtrl& m_slider;
 };
+
+/// After a key the tip stays until the pointer or the focus leaves.
+bool IsTipShown(const CLitSliderCtrl& slider) {
+    return slider.hasFocus() && QToolTip::isVisible() &&
+           QToolTip::text() == slider.GetTrackToolTipLabel();
+}
 
 } // namespace
 
@@ -96,12 +103,15 @@ int CLitSliderCtrl::ToPosition(float value) const {
 }
 
 void CLitSliderCtrl::SetValue(float value) {
+    const bool hasTip = IsTipShown(*this);
     SetDeterminate(true);
     const QSignalBlocker quiet(this);
     setValue(ToPosition(value));
+    if (hasTip) ShowTrackToolTip(*this);
 }
 
 void CLitSliderCtrl::SetDeterminate(bool determinate) {
+    if (!determinate && IsTipShown(*this)) HideTrackToolTip();
     CLitStateCtrlEx::SetDeterminate(determinate);
     const QSignalBlocker quiet(this);
     if (!determinate) setValue(0);
@@ -110,7 +120,6 @@ void CLitSliderCtrl::SetDeterminate(bool determinate) {
 
 void CLitSliderCtrl::OnMoved() {
     SetDeterminate(true);
-    // After a key it goes when the pointer or the focus leaves.
     if (m_bValueTip) ShowTrackToolTip(*this);
     if (!isSliderDown()) return OnValueChanged(true);
     m_bDragged = true;

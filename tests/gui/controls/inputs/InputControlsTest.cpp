@@ -245,6 +245,8 @@ TEST(LitSliderCtrlTest, screen_readers_and_who_uses_keys_learn_the_value) {
         pressKeys("Right");
         EXPECT_EQ(reader->text(QAccessible::Value), row.m_next);
         EXPECT_EQ(QToolTip::text(), row.m_next);
+        slider.SetValue(row.m_fValue); // as undo does
+        EXPECT_EQ(QToolTip::text(), row.m_shown);
         reader->valueInterface()->setCurrentValue(row.m_fMin);
         EXPECT_EQ(slider.GetValue(), row.m_fMin);
     }
