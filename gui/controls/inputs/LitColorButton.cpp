@@ -5,6 +5,7 @@
 
 #include <QColorDialog>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QPainter>
 #include <QStyleOptionButton>
@@ -40,6 +41,51 @@ QIcon MakeSwatchIcon(const QColor& colour) {
     return picture;
 }
 
+/// Arrow keys go to the next one in their direction, and from the last on in the menu. Return
+/// chooses, as it does there.
+class SwatchButton : public QToolButton {
+protected:
+    // Flat buttons show no focus by themselves.
+    void paintEvent(QPaintEvent* event) override {
+        QToolButton::paintEvent(event);
+        if (!hasFocus()) return;
+        constexpr int WIDTH = 2;
+        QPainter painter(this);
+        painter.setPen(QPen(palette().color(QPalette::Highlight), WIDTH, Qt::SolidLine,
+                            Qt::SquareCap, Qt::MiterJoin));
+        painter.drawRect(rect().adjusted(1, 1, -1, -1));
+    }
+
+    void keyPressEvent(QKeyEvent* event) override {
+        const int ahead = isRightToLeft() ? -1 : 1;
+        switch (event->key()) {
+        case Qt::Key_Left:
+            return Step(*event, -ahead);
+        case Qt::Key_Right:
+            return Step(*event, ahead);
+        case Qt::Key_Up:
+            return Step(*event, -SWATCH_COLUMNS);
+        case Qt::Key_Down:
+            return Step(*event, SWATCH_COLUMNS);
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            return click();
+        default:
+            QToolButton::keyPressEvent(event);
+        }
+    }
+
+private:
+    void Step(QKeyEvent& event, int places) {
+        const QLayout& grid = *parentWidget()->layout();
+        QLayoutItem* const next = grid.itemAt(grid.indexOf(this) + places);
+        if (next)
+            next->widget()->setFocus(Qt::TabFocusReason);
+        else
+            event.ignore();
+    }
+};
+
 } // namespace
 
 CLitColorButton::CLitColorButton(QWidget* parent)
@@ -70,8 +116,9 @@ QWidget* CLitColorButton::CreateSwatches() {
     auto* const grid = new QGridLayout(swatches);
     grid->setContentsMargins(4, 4, 4, 4);
     grid->setSpacing(0);
+    swatches->setFocusPolicy(Qt::TabFocus);
     for (int place = 0; const QColor colour : SWATCHES) {
-        auto* const swatch = new QToolButton;
+        auto* const swatch = new SwatchButton;
         swatch->setAutoRaise(true);
         swatch->setIcon(MakeSwatchIcon(colour));
         swatch->setToolTip(colour.name());
@@ -81,6 +128,7 @@ QWidget* CLitColorButton::CreateSwatches() {
             menu()->hide();
             OnSelectionEnded(colour);
         });
+        if (place == 0 || swatch->isChecked()) swatches->setFocusProxy(swatch);
         grid->addWidget(swatch, place / SWATCH_COLUMNS, place % SWATCH_COLUMNS);
         ++place;
     }

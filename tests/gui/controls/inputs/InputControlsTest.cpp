@@ -10,7 +10,9 @@
 #include "tests/support/RealInput.h"
 
 #include <QAccessible>
+#include <QApplication>
 #include <QDrag>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -305,6 +307,26 @@ TEST(LitColorButtonTest, shows_what_was_chosen_and_reports_only_changes) {
     EXPECT_FALSE(button.GetColour().isValid());
     EXPECT_EQ(shown(), QColor(Qt::blue));
     EXPECT_EQ(changes, 1);
+}
+
+TEST(LitColorButtonTest, keys_walk_through_the_palette) {
+    CLitColorButton button;
+    ASSERT_TRUE(showActive(button));
+    QMenu& menu = *button.menu();
+    using enum Qt::Key;
+    const std::pair<std::vector<Qt::Key>, QColor> cases[] = {
+        {{Key_Down, Key_Down, Key_Right, Key_Down, Key_Return}, 0x804000},
+        {{Key_Down, Key_Down, Key_Up, Key_Left, Key_Return}, Qt::black},
+        {{Key_Down, Key_Down, Key_Up, Key_Return}, {}}};
+    for (const auto& [keys, chosen] : cases) {
+        menu.popup(button.mapToGlobal(QPoint()));
+        for (const Qt::Key key : keys) {
+            QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier);
+            QApplication::sendEvent(menu.focusWidget() ? menu.focusWidget() : &menu, &press);
+        }
+        EXPECT_FALSE(menu.isVisible());
+        EXPECT_EQ(button.GetColour(), chosen);
+    }
 }
 
 TEST(LitColorButtonTest, screen_readers_tell_the_colour) {
