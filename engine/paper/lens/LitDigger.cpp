@@ -5,7 +5,9 @@
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/paper/lens/LitDigOnionSkin.h"
 #include "engine/paper/LitPaperOutputManager.h"
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitViewport.h"
@@ -128,6 +130,11 @@ CLitDigger::Actors CLitDigger::CollectLensActors(const LitLensView& view, bool r
                !view.Meets(actor->GetWorldBound());
     });
     if (!rayOrder) return actors;
+    // What a section has taken away can't be peeled any more.
+    const LitCutAway cut(*GetViewport());
+    std::erase_if(actors, [&](CLitActor* actor) {
+        return cut.HidesAll(*actor) || IsHiddenByCuttingPlanes(*actor, *GetViewport());
+    });
     const auto [origin, direction] = view.GetFocusRay();
     CLitSceneManager::SortActorsAlongRay(origin, direction, actors);
     return actors;

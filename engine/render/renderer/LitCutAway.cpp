@@ -158,15 +158,29 @@ std::size_t LitCutAway::GetFingerprint(std::size_t seed) const {
     return seed;
 }
 
+sglVec4f LitCutAway::GetBound(const Piece& piece, std::size_t index) const {
+    const bool isLast = piece.m_planes >> index == 1;
+    const sglVec3f normal = m_planes[index].m_normal * (piece.m_bInFront && isLast ? -1.0f : 1.0f);
+    return {normal.x, normal.y, normal.z, -normal.dot(m_planes[index].m_origin)};
+}
+
 std::vector<sglVec4f> LitCutAway::GetBounds(const Piece& piece) const {
     std::vector<sglVec4f> bounds;
-    for (std::size_t i = 0; i < m_planes.size(); ++i) {
-        if (!(piece.m_planes >> i & 1)) continue;
-        const bool isLast = piece.m_planes >> i == 1;
-        const sglVec3f normal = m_planes[i].m_normal * (piece.m_bInFront && isLast ? -1.0f : 1.0f);
-        bounds.push_back({normal.x, normal.y, normal.z, -normal.dot(m_planes[i].m_origin)});
-    }
+    for (std::size_t i = 0; i < m_planes.size(); ++i)
+        if (piece.m_planes >> i & 1) bounds.push_back(GetBound(piece, i));
     return bounds;
+}
+
+bool LitCutAway::HidesAll(CLitActor& actor) const {
+    const Planes planes = FindPlanes(actor);
+    if (!planes) return false;
+    const CLitBBox& box = actor.GetWorldBound();
+    return std::ranges::none_of(m_pieces[planes], [&](const Piece& piece) {
+        for (std::size_t i = 0; i < m_planes.size(); ++i)
+            if (piece.m_planes >> i & 1 && box.testPlane(GetBound(piece, i)) == SGL_OUTSIDE)
+                return false;
+        return true;
+    });
 }
 
 void LitCutAway::ClipTo(const Piece& piece, Planes facePlanes) const {

@@ -52,6 +52,8 @@ public:
     std::uint8_t GetAlphaAt(const CLitActor& actor, const sglVec3f& point) const {
         return GetAlphaAt(actor, point, nullptr);
     }
+    /// None of the actor lies in a visible space.
+    bool HidesAll(CLitActor& actor) const;
     /// The nearest cut face that the line meets, though something may stand before it.
     std::optional<Face> FindFace(const CLitAxis& line) const;
     /// Of the outlines that the planes give the part where they cut it, as far as they are seen.
@@ -80,6 +82,8 @@ private:
         sglVec3f m_normal;
     };
 
+    /// The plane at the index, which bounds the piece, with the piece before it.
+    sglVec4f GetBound(const Piece& piece, std::size_t index) const;
     std::vector<Piece> MakePieces(Planes planes) const;
     void ClipOnce(const Piece* piece, Planes facePlanes = 0);
     /// The point may lie on the outline that this plane gives the actor.
