@@ -1,5 +1,6 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/edit/LitTakeAlong.h"
@@ -183,6 +184,7 @@ bool CLitVornicAPI::SetNeutralProperties(const QString& selection, const QString
             VisitValuesOfPart(*object, [&values](CLitKAssyGroup& part, const auto& present) {
                 values->SetProperty(&part, present);
             });
+    LitNumberedParts::RenameAlike(*values);
     const auto command = LitMake<CLitCmdChangeNeutralProperties>();
     for (const auto& [object, own] : values->GetObjectSets())
         command->SetValues({object.get()}, own.get());

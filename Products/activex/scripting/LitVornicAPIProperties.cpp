@@ -1,6 +1,7 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitNumberedParts.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -300,6 +301,7 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     LitTakeAlong(command->GetMap());
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
     RenameAfterText(command->GetMap());
+    LitNumberedParts::RenameAlike(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }
@@ -316,6 +318,7 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
     LitTakeAlong(command->GetMap());
     m_pVornic->GetBOMManager()->TakeTextsAlong(command->GetMap());
     RenameAfterText(command->GetMap());
+    LitNumberedParts::RenameAlike(command->GetMap());
     PushChange(*m_pVornic, command);
     return true;
 }

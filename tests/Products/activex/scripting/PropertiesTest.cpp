@@ -170,6 +170,29 @@ TEST_F(ScriptedProperties, a_part_from_cad_and_its_only_solid_are_one_thing_by_t
               "G1.G2.P3 G1.P1 G1.P2 P4");
 }
 
+TEST_F(ScriptedProperties, a_part_from_cad_and_its_only_solid_keep_their_name_in_common) {
+    constexpr std::int32_t CAD_PART = 1;
+    auto& part =
+        dynamic_cast<CLitKAssyGroup&>(*GetCore().GetObjGlobalServer()->FindModifiable("G2"));
+    part.StoreNodeType(CAD_PART);
+    part.SetDisplayName("Bolt");
+    const auto getNames = [&] {
+        return (part.GetDisplayName() + u' ' + GetPart("G2.P3").GetDisplayName()).toStdString();
+    };
+    for (const char* const ident : {"G2", "G2.P3"}) {
+        Call("SetPropertySet", Named(ident), Set(R"(<Actor.Name Value="Cap"/>)"));
+        EXPECT_EQ(getNames(), "Cap Cap") << ident;
+        Call("SetPropertyMap", QStringLiteral(R"(<CLitPropertyMap><CLitModifiable Ident="%1">)"
+                                              R"(<Actor.Name Value="Lid"/></CLitModifiable>)"
+                                              "</CLitPropertyMap>")
+                                   .arg(ident));
+        EXPECT_EQ(getNames(), "Lid Lid") << ident;
+        Call("SetNeutralProperties", Named(ident), Set(R"(<Actor.Name Value="Cap"/>)"));
+        Call("RestoreNeutralProperties", Named("G2#G2.P3#"), Set("<Actor.Name/>"));
+        EXPECT_EQ(getNames(), "Cap Cap") << ident;
+    }
+}
+
 TEST_F(ScriptedProperties, a_table_of_solids_has_what_cad_says_of_their_part_and_changes_it) {
     constexpr std::int32_t CAD_PART = 1;
     dynamic_cast<CLitKAssyGroup&>(*GetPart("G1.P1").GetParent()).StoreNodeType(CAD_PART);
