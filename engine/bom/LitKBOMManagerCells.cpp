@@ -39,8 +39,10 @@ std::size_t CountThings(const CLitBOMItem& item) {
     return std::size_t(std::ranges::count_if(item.GetList(), counts)) + item.GetHandles().size();
 }
 
-/// A length, area or volume as a part is seen is computed from the scale of its groups.
+/// A length, area or volume as a part is seen is computed from the scale of its groups; those that
+/// users give it aren't.
 std::optional<double> FindSize(const CLitProperty& property) {
+    if (IsMetaPropertyName(property.GetName())) return {};
     const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(&property);
     const std::int32_t unit = number ? number->GetUnitType() : CLitUnit::LIT_UNIT_NONE;
     const bool isSize = unit == CLitUnit::LIT_UNIT_LENGTH || unit == CLitUnit::LIT_UNIT_AREA ||

@@ -282,6 +282,14 @@ TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
         part->AddMetaProperty(choice);
     }
     EXPECT_EQ(cell("Meta.Make", true).m_Text, "");
+
+    for (const auto& [part, length] : {std::pair(first, 1000.0f), {second, 1000.008f}}) {
+        const auto measured = LitMake<CLitPropNumerical<float>>(u"Meta.Length");
+        measured->SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+        measured->SetValue(length);
+        part->AddMetaProperty(measured);
+    }
+    EXPECT_EQ(cell("Meta.Length", true).m_Text, "");
 }
 
 TEST_F(LitKBOMManagerTest, numbers_are_shown_in_the_units_of_the_document) {
