@@ -49,6 +49,15 @@ QString FormatReal(QStringView key, double value, const CLitVornic& core) {
                                    : plain.FormatValue(value, false);
 }
 
+/// The CLitUnit::Type of a number; none for other properties.
+std::int32_t GetUnitType(const CLitProperty* property) {
+    std::int32_t type = CLitUnit::LIT_UNIT_NONE;
+    if (property)
+        LitVisitNumber<CLitPropNumerical>(
+            *property, [&type](const auto& number, auto) { type = number.GetUnitType(); });
+    return type;
+}
+
 /// Who has the value that people read at the object.
 const CLitModifiable& FindQuoted(const CLitModifiable& object, QStringView key) {
     if (key != LIT_BOM_ID) return object;
@@ -70,26 +79,24 @@ QString FormatPropertyValue(const CLitVornic& core, const CLitModifiable* object
         return from == Source::TEXT && key == u"Actor.ToolTip"
                    ? Expand(core, object, *value, Source::TOOL_TIP)
                    : *value;
-    if (const auto* const value = FindValue<float>(property)) {
-        // Authors write the unit behind the number; nobody writes radians.
-        const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(property);
-        const bool isAngle = number && number->GetUnitType() == CLitUnit::LIT_UNIT_ANGLE;
-        return FormatReal(key, GetWrittenNumber(isAngle ? qRadiansToDegrees(*value) : *value),
-                          core);
-    }
-    if (const auto* const value = FindValue<double>(property)) return FormatReal(key, *value, core);
-    QString whole;
+    QString text;
     if (property)
-        LitVisitNumber<CLitProp>(*property, [&whole]<class Plain>(const auto& number, Plain) {
-            whole = QString::number(Plain(number.GetValue()));
+        LitVisitNumber<CLitProp>(*property, [&]<class Plain>(const auto& number, Plain) {
+            // Authors write the unit behind the number; nobody writes radians.
+            const bool isAngle = GetUnitType(property) == CLitUnit::LIT_UNIT_ANGLE;
+            const Plain value = number.GetValue();
+            const std::common_type_t<Plain, float> real(value);
+            text = std::is_integral_v<Plain> && !isAngle
+                       ? QString::number(value)
+                       : FormatReal(key, GetWrittenNumber(isAngle ? qRadiansToDegrees(real) : real),
+                                    core);
         });
-    return whole;
+    return text;
 }
 
 /// Of a property that holds a length, an area, a volume or an angle; empty for others.
 std::optional<CLitUnit> FindSizeUnit(const CLitProperty* property, const CLitUnitManager& units) {
-    const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(property);
-    const std::int32_t type = number ? number->GetUnitType() : CLitUnit::LIT_UNIT_NONE;
+    const std::int32_t type = GetUnitType(property);
     const bool isSize = type == CLitUnit::LIT_UNIT_LENGTH || type == CLitUnit::LIT_UNIT_AREA ||
                         type == CLitUnit::LIT_UNIT_VOLUME || type == CLitUnit::LIT_UNIT_ANGLE;
     return isSize ? std::optional(units.GetUnit(type)) : std::nullopt;

@@ -429,6 +429,10 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
     angle->SetValue(0.6f);
     part->AddMetaProperty(angle);
     EXPECT_EQ(MakeQuotedUnit(*angle, *m_core->GetUnitManager()), "  Deg");
+    const auto height = LitMake<CLitPropNumerical<std::int32_t>>(u"Meta.Height");
+    height->SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+    height->SetValue(15);
+    part->AddMetaProperty(height);
     const struct {
         const char *string, *linked, *shown;
     } cases[] = {{"A $(Actor.Name)!", "Text String", "A Plate!"},
@@ -438,6 +442,7 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
                  {"$(0#Meta.Length)  mm, $(0#Meta.Length)  max.", "Text String",
                   "1200.00 mm, 1200.000000  max."},
                  {"$(0#Meta.Slope)  Deg", "Text String", "34.38 Deg"},
+                 {"$(0#Meta.Height)  mm, $(0#Meta.Height)", "Text String", "15 mm, 15"},
                  {"$(1#Actor.Name) (see #2)", "Text String", "Door (see #2)"},
                  {"$(Pin #3 (2)#Actor.Name)!", "Text String", "Pin!"},
                  {"$(Meta.Weight (kg)) or $(0#Meta.Weight (kg))!", "Text String", "7 or 7!"},
