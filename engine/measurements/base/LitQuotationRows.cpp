@@ -190,7 +190,9 @@ void LitQuotationRows::AddSide(Table& table) {
 
 void LitQuotationRows::HideOfEllipse(CLitQuotation& measurement, CLitProperty& size) {
     const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
-    if (drawable && !drawable->m_scale) size.SetVisible(false);
+    if (!drawable || drawable->m_scale) return;
+    size.SetVisible(false);
+    size.SetChanged(false); // Texts that quote it have no number, either.
 }
 
 LitQuotationRows::Table::Rows

@@ -566,6 +566,17 @@ TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneReadsRightInAnotherUnit) {
     }
 }
 
+TEST_F(LitQuotationTest, ATextQuotesNoRadiusOfAnEllipse) {
+    auto& bore = *m_surveyor->Add<CLitQuotationDiameter>("Bore", {OnLeft()}, Y);
+    const auto text = AddText("", m_left.get(), {});
+    text->SetString("Bore $(" + bore.GetIdent() + "#Actor.Radius)  mm!");
+    Change<Real>(bore, u"Actor.Radius", 10.0f);
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "Bore 10.00 mm!");
+    Change<Real>(*m_left, u"Scale.X", 2.0f);
+    Look();
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "Bore !");
+}
+
 // There, the place that is known of the part is coarser than the digits that are shown.
 TEST_F(LitQuotationTest, AMeasurementFarAwayWhosePartHasGoneFollowsAnotherUnit) {
     const auto machine = AddMesh("Machine", 0, 0);
