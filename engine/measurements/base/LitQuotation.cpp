@@ -292,19 +292,19 @@ void CLitQuotation::KeepStoredMeasure() {
     const std::optional<QString> measured = units ? FormatValue(*units) : std::nullopt;
     if (!text || !measured) return;
     if (m_strValue.isEmpty()) SetValueText(FindStoredValue(text->GetValue()));
-    // What the known places have given in one unit, they give in any other, and again when an
-    // anchor that was pulled off comes back. The text is that of the parts at rest.
+    // A value that was what the known places give stays so: in another unit, for another size that
+    // is typed, and when an anchor that was pulled off comes back. The text is that of the parts at
+    // rest.
     if (!MeasuresAtRest(*this)) return;
     const CLitUnit unit = units->GetUnit(GetValueUnit());
     const bool isBack = std::exchange(m_bWasMeasured, false);
-    if (m_measuredIn && (isBack || *m_measuredIn != unit)) SetValueText(*measured);
+    if (m_knownMeasure && (isBack || *m_knownMeasure != *measured)) SetValueText(*measured);
     // Far from the origin, the place that is known of a missing part is a rounded one.
     constexpr double ROUNDING = 4 * std::numeric_limits<float>::epsilon();
     const double rounding = unit.m_nType == CLitUnit::LIT_UNIT_LENGTH
                                 ? unit.ConvertValue(ROUNDING * FindPointNearAnchors().length())
                                 : 0;
-    m_measuredIn =
-        IsNearValue(m_strValue, *measured, unit, rounding) ? std::optional(unit) : std::nullopt;
+    m_knownMeasure = IsNearValue(m_strValue, *measured, unit, rounding) ? measured : std::nullopt;
 }
 
 QString CLitQuotation::FindStoredValue(const QString& text) const {

@@ -182,8 +182,8 @@ private:
     QString FindStoredValue(const QString& text) const;
 
     QString m_strValue;
-    /// Of a part that has gone, as long as the value is what its known place gives.
-    std::optional<CLitUnit> m_measuredIn;
+    /// What the known place of a part that has gone gives, as long as the value says the same.
+    std::optional<QString> m_knownMeasure;
     /// Since then it has been measured with all its parts.
     bool m_bWasMeasured = false;
 };

@@ -566,6 +566,28 @@ TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneReadsRightInAnotherUnit) {
     }
 }
 
+TEST_F(LitQuotationTest, AMeasurementWhosePartHasGoneReadsWhatIsTyped) {
+    const auto lose = [this](CLitQuotation& measurement) {
+        measurement.CaptureNeutralSet();
+        const auto part = LitMake<CLitHandle>();
+        part->SetName("gone");
+        measurement.FindAnchor(0)->SetOwnerHandle(part,
+                                                  LitMake<CLitFrame>(m_right->GetWorldFrame()));
+        measurement.UpdateFromAnchors();
+    };
+    auto& bore = *m_surveyor->Add<CLitQuotationDiameter>("Bore", {OnRight()}, Y);
+    auto& corner = *m_surveyor->Add<CLitQuotationCoord>("Corner", {OnRight()}, Y);
+    lose(bore);
+    lose(corner);
+    const QString former = bore.GetTextString();
+    Change<Real>(bore, u"Actor.Radius", 10.0f);
+    EXPECT_EQ(bore.GetTextString().trimmed(), "10.00 mm");
+    GetHistory().Undo();
+    EXPECT_EQ(bore.GetTextString(), former);
+    Change<CLitProp<bool>>(corner, u"QuotationCoord.CoordFormat", false);
+    EXPECT_EQ(corner.GetTextString(), "x = 0.60 y = 0.25 z = 0.00");
+}
+
 TEST_F(LitQuotationTest, ATextQuotesNoRadiusOfAnEllipse) {
     auto& bore = *m_surveyor->Add<CLitQuotationDiameter>("Bore", {OnLeft()}, Y);
     const auto text = AddText("", m_left.get(), {});
