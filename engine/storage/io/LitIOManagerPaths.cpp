@@ -199,7 +199,21 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     if (path.startsWith(u"file://", Qt::CaseInsensitive)) path.remove(0, 7);
     if (path.isEmpty()) return {};
     const bool isKnown = HasResource(path);
-    if (isKnown && CLitIO::PathExists(m_resources.at(path))) return m_resources.at(path);
+    if (isKnown) {
+        const QString& file = m_resources.at(path);
+        if (CLitIO::PathExists(file)) return file;
+        // People tidy up, also what was unpacked for a document that is open.
+        if (std::ranges::any_of(m_workFolders, [&file](const CLitIO::WorkFolder& folder) {
+                return file.startsWith(*folder + u'/');
+            })) {
+            for (const CLitIO::WorkFolder& folder : m_workFolders)
+                CLitIO::RestoreWorkFolder(*folder);
+            m_packedFiles.RestoreUnpacked(m_knownPasswords);
+            if (CLitIO::PathExists(file)) return file;
+            if (const QString copy = m_packedFiles.Restore(path, m_knownPasswords); !copy.isEmpty())
+                return copy;
+        }
+    }
     // Other addresses lead elsewhere, whatever is called the same here.
     if (path.contains(u"://")) return {};
 

@@ -199,3 +199,21 @@ TEST_F(LostFilesTest, a_drawing_shown_in_another_document_takes_its_style_sheet_
     for (const char* const name : {"sent/plan.svg", "sent/own.css", "sent/A&B 1.png"})
         EXPECT_TRUE(QFile::exists(At(name))) << name;
 }
+
+TEST_F(LostFilesTest, what_a_package_holds_is_found_after_its_unpacked_files_were_tidied_away) {
+    const QString note = At("share/note.txt");
+    Write("share/a.vrkXml", R"(<CLitActorMesh Ident="p"><Neutral><Link Value=")" + note.toUtf8() +
+                                R"(" ResourcePack="1"/></Neutral></CLitActorMesh>)");
+    ASSERT_TRUE(platform::saveFile(note, "read me"));
+    ASSERT_TRUE(Save(*OpenDocument(At("share/a.vrkXml")), "mine/a.vrk"));
+    SetShareThere(false);
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrk"));
+    for (const bool isSaved : {false, true}) {
+        ASSERT_TRUE(!isSaved || Save(*core, "mine/a.vrk"));
+        const QFileInfo unpacked(core->GetIOManager()->FindResourceFile(note));
+        ASSERT_TRUE(unpacked.isFile() && unpacked.dir().removeRecursively());
+        QFile file(core->GetIOManager()->FindResourceFile(note));
+        EXPECT_TRUE(file.open(QFile::ReadOnly)) << isSaved;
+        EXPECT_EQ(file.readAll(), "read me");
+    }
+}
