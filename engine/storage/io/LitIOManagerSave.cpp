@@ -540,9 +540,19 @@ static void GoBeyond(CLitVersionHistoryList& history, const CLitVersionHistory& 
 static bool AddDocumentSaves(CLitVersionHistoryList& project,
                              const CLitVersionHistoryList& document) {
     const auto& known = project.m_entries;
-    const QDateTime last = known.empty() ? QDateTime() : GetClockTime(*known.back());
     std::vector<LitRef<CLitVersionHistory>> saves = document.m_entries;
-    if (last.isValid())
+    // Also when the clock was set back meanwhile, these come after the last one that both know.
+    std::set<QDateTime> dates;
+    for (const LitRef<CLitVersionHistory>& save : known)
+        dates.insert(GetClockTime(*save));
+    const auto common = std::find_if(saves.rbegin(), saves.rend(),
+                                     [&dates](const LitRef<CLitVersionHistory>& save) {
+                                         return dates.contains(GetClockTime(*save));
+                                     });
+    const QDateTime last = known.empty() ? QDateTime() : GetClockTime(*known.back());
+    if (common != saves.rend())
+        saves.erase(saves.begin(), common.base());
+    else if (last.isValid())
         std::erase_if(saves, [&last](const LitRef<CLitVersionHistory>& save) {
             return GetClockTime(*save) <= last;
         });
