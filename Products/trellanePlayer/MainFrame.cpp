@@ -210,7 +210,7 @@ void CMainFrame::OnFilesDropped(const QStringList& paths) {
     if (!document.isEmpty()) return OpenDocument(document, true);
     QStringList pictures = paths;
     pictures.removeIf(std::not_fn(IsPicture));
-    if (GetView() && !pictures.isEmpty()) return InsertPictures(pictures);
+    if (HasDocument() && !pictures.isEmpty()) return InsertPictures(pictures);
     OpenDocument(paths.first(), true);
 }
 

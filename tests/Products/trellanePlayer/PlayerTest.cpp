@@ -263,6 +263,18 @@ TEST_F(PlayerTest, pictures_that_are_dropped_on_the_view_are_put_there) {
     EXPECT_EQ(CountActors(), present);
 }
 
+TEST_F(PlayerTest, a_picture_is_no_document_however_often_it_is_dropped) {
+    Start();
+    QImage red(40, 25, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(red.save(s_folder->filePath("red.png")));
+    for (const int messages : {1, 2}) {
+        Drop(&GetFrame(), {"red.png"});
+        EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() == messages; }));
+        runEvents();
+    }
+}
+
 // Saved references are relative to it.
 TEST_F(PlayerTest, a_document_named_from_the_present_folder_has_its_whole_path) {
     Start({QDir::current().relativeFilePath(Sample())});
