@@ -18,7 +18,6 @@
 #include <QPicture>
 #include <QPrintEngine>
 #include <QPrinter>
-#include <QPrinterInfo>
 #include <QScopeGuard>
 
 #include <algorithm>
@@ -41,6 +40,31 @@ QString TakeServerOption(QPrinter& printer, const QString& name) {
     options.removeAt(place);
     printer.printEngine()->setProperty(SERVER_OPTIONS, options);
     return value;
+}
+
+std::shared_ptr<QPrinter>& GetKeptPrinter() {
+    static std::shared_ptr<QPrinter> s_printer;
+    if (!s_printer) {
+        s_printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
+        // It must not outlive the toolkit.
+        qAddPostRoutine([] { s_printer.reset(); });
+    }
+    return s_printer;
+}
+
+/// Printer, file and paper stay; copies, colours and the like are chosen for one job. They can't be
+/// set back: a value that was ever set goes with the user to the next printer or file, in place of
+/// what is usual there.
+void ForgetFormerJob() {
+    std::shared_ptr<QPrinter>& kept = GetKeptPrinter();
+    auto next = std::make_shared<QPrinter>(QPrinter::HighResolution);
+    if (const QString name = kept->printerName(); !name.isEmpty()) next->setPrinterName(name);
+    if (const QString file = kept->outputFileName(); !file.isEmpty()) next->setOutputFileName(file);
+    next->setDocName(kept->docName());
+    next->setPageLayout(kept->pageLayout());
+    if (const QVariant options = kept->printEngine()->property(SERVER_OPTIONS); options.isValid())
+        next->printEngine()->setProperty(SERVER_OPTIONS, options);
+    kept = std::move(next);
 }
 
 /// Leaves nothing for a server to choose: it would go by the pages' places in the job.
@@ -113,22 +137,18 @@ CLitPrinter::CLitPrinter(const QString& documentName, QWidget* owner)
                                                : documentName),
       m_pOwner(owner) {}
 
-QPrinter& CLitPrinter::GetPrinter() const {
-    static std::unique_ptr<QPrinter> s_printer;
-    if (!s_printer) {
-        s_printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
-        // It must not outlive the toolkit.
-        qAddPostRoutine([] { s_printer.reset(); });
-    }
+std::shared_ptr<QPrinter> CLitPrinter::GetPrinter() const {
+    std::shared_ptr<QPrinter> printer = GetKeptPrinter();
     if (!s_turned || s_turned != m_pOwner) {
         s_turned.clear();
-        s_printer->setPageOrientation(GetOrientation());
+        printer->setPageOrientation(GetOrientation());
     }
-    return *s_printer;
+    return printer;
 }
 
 bool CLitPrinter::Ask(platform::PrinterTask task, QWidget* owner, int pageCount) const {
-    QPrinter& printer = GetPrinter();
+    const std::shared_ptr<QPrinter> held = GetPrinter();
+    QPrinter& printer = *held;
     const QPageLayout::Orientation proposed = printer.pageLayout().orientation();
     const bool answer = platform::askForPrinter(printer, task, owner, pageCount);
     if (printer.pageLayout().orientation() != proposed) s_turned = m_pOwner;
@@ -136,11 +156,11 @@ bool CLitPrinter::Ask(platform::PrinterTask task, QWidget* owner, int pageCount)
 }
 
 QSizeF CLitPrinter::GetPaperSize() const {
-    return GetPrinter().paperRect(QPrinter::Inch).size() * QPicture().logicalDpiX();
+    return GetPrinter()->paperRect(QPrinter::Inch).size() * QPicture().logicalDpiX();
 }
 
 QRectF CLitPrinter::GetPageRect() const {
-    const QRectF inches = GetPrinter().pageRect(QPrinter::Inch);
+    const QRectF inches = GetPrinter()->pageRect(QPrinter::Inch);
     const int dots = QPicture().logicalDpiX();
     return {inches.topLeft() * dots, inches.size() * dots};
 }
@@ -164,16 +184,10 @@ void CLitPrinter::NameJob(QPrinter& printer) const {
 }
 
 bool CLitPrinter::Print(bool direct, bool allPages) {
-    QPrinter& printer = GetPrinter();
+    ForgetFormerJob();
+    const std::shared_ptr<QPrinter> held = GetPrinter();
+    QPrinter& printer = *held;
     NameJob(printer);
-    // These are chosen for one job; the printer and its paper stay.
-    printer.setPrintRange(QPrinter::AllPages);
-    printer.setCopyCount(1);
-    printer.setCollateCopies(true);
-    printer.setPageOrder(QPrinter::FirstPageFirst);
-    const QPrinterInfo defaults = QPrinterInfo::printerInfo(printer.printerName());
-    printer.setColorMode(defaults.isNull() ? QPrinter::Color : defaults.defaultColorMode());
-    printer.setDuplex(defaults.defaultDuplexMode());
     const int limit = allPages ? GetPageLimit() : 2;
     const bool asks = !direct || printer.printerName().isEmpty();
     if (asks && !Ask(platform::PrinterTask::Print, m_pOwner, limit - 1)) return false;
@@ -189,7 +203,7 @@ bool CLitPrinter::Print(bool direct, bool allPages) {
 }
 
 std::optional<std::vector<QPicture>> CLitPrinter::RecordPages(const std::vector<int>& pages) {
-    CLitDlgPrinting status(GetPrinter(), m_pOwner);
+    CLitDlgPrinting status(*GetPrinter(), m_pOwner);
     status.show();
     std::vector<QPicture> pictures;
     for (const int page : pages) {

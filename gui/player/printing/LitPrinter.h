@@ -6,6 +6,7 @@
 #include <QString>
 #include <QWidget>
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -47,8 +48,9 @@ public:
     QRectF GetPageRect() const;
 
 private:
-    /// Keeps the user's choices while the program runs.
-    QPrinter& GetPrinter() const;
+    /// Keeps the user's choices while the program runs. While somebody is asked or a job is made,
+    /// that of another window may replace it.
+    std::shared_ptr<QPrinter> GetPrinter() const;
     /// platform::askForPrinter
     bool Ask(platform::PrinterTask task, QWidget* owner, int pageCount = 1) const;
     /// Pages of another document go into another file.

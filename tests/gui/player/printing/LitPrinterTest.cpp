@@ -39,12 +39,13 @@ public:
 
 struct ChosenSettings : ScriptedPrompts, platform::PrintResponder {
     bool askForPrinter(QPrinter& printer, platform::PrinterTask) override {
+        m_proposedPath = printer.outputFileName();
         printer.setOutputFileName(m_path);
         m_choose(printer);
         return true;
     }
 
-    QString m_path;
+    QString m_path, m_proposedPath;
     std::function<void(QPrinter&)> m_choose;
 };
 
@@ -155,7 +156,7 @@ TEST(LitPrinterTest, files_hold_what_the_print_dialog_asks_for) {
     }
 }
 
-TEST(LitPrinterTest, the_paper_lasts_but_not_what_was_chosen_for_one_job) {
+TEST(LitPrinterTest, file_and_paper_last_but_not_what_was_chosen_for_one_job) {
     const QTemporaryDir folder;
     ChosenSettings settings;
     settings.m_path = folder.filePath("numbers.pdf");
@@ -171,6 +172,7 @@ TEST(LitPrinterTest, the_paper_lasts_but_not_what_was_chosen_for_one_job) {
         EXPECT_EQ(printer.duplex(), QPrinter::DuplexNone);
     };
     ASSERT_TRUE(NumberedPages().Print(false, false));
+    EXPECT_EQ(settings.m_proposedPath, settings.m_path);
 }
 
 TEST(LitPrinterTest, pages_lie_as_their_sheet_until_the_user_turns_them) {
@@ -255,5 +257,24 @@ TEST(LitPrinterTest, a_job_that_the_server_refuses_is_told) {
         server.m_takesJobs = isTaken;
         EXPECT_EQ(NumberedPages().Print(false, false), isTaken);
         EXPECT_EQ(settings.texts.size(), 1);
+    }
+}
+
+TEST(LitPrinterTest, files_are_coloured_also_after_black_and_white_printers) {
+    const QTemporaryDir folder;
+    const PrintServer server;
+    ChosenSettings settings;
+    for (const auto former : {QPrinter::Color, QPrinter::GrayScale}) {
+        settings.m_path.clear();
+        settings.m_choose = [&](QPrinter& printer) {
+            EXPECT_EQ(printer.colorMode(), QPrinter::GrayScale);
+            printer.setColorMode(former);
+        };
+        ASSERT_TRUE(NumberedPages().Print(false, false));
+        settings.m_path = folder.filePath("numbers.pdf");
+        settings.m_choose = [](QPrinter& printer) {
+            EXPECT_EQ(printer.colorMode(), QPrinter::Color);
+        };
+        ASSERT_TRUE(NumberedPages().Print(false, false));
     }
 }
