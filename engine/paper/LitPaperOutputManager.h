@@ -73,8 +73,7 @@ public:
     /// @}
     /// @}
 
-    /// Before 2D objects are read: old documents hold their lengths in parts of the paper.
-    void PublishPaperSize() const;
+    void PublishPaperSize() const override;
 
     /// Fits the paper into the viewport by its zoom and pan, and notifies observers of a new size.
     void UpdateViewport(CLitViewport* viewport);

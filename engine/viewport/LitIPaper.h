@@ -21,6 +21,9 @@ public:
     /// Texts and widgets that depend on the scale of the paper.
     virtual void UpdateWidgets() = 0;
     virtual QSizeF GetPaperSize() const = 0;
+    /// Before lenses and 2D objects are read: old documents hold their lengths in parts of the
+    /// paper.
+    virtual void PublishPaperSize() const = 0;
     /// The sheet in the viewport's pixels.
     virtual QRectF GetPaperExtent(const CLitViewport& viewport) const = 0;
     virtual float PaperLengthToScreen(float length, const CLitViewport& viewport) const = 0;

@@ -6,6 +6,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitInspector.h"
+#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -88,6 +89,7 @@ protected:
     bool LoadDigger(const platform::XmlElement& element, CLitViewport& viewport,
                     CLitLoadContext& context) {
         if (!viewport.GetDigger()) return false;
+        if (const CLitIPaper* const paper = viewport.GetPaper()) paper->PublishPaperSize();
         CLitInspector& digger = *viewport.GetDiggerAsInspector();
         LoadValues(element, digger, context);
         if (digger.HasTracks()) {

@@ -15,6 +15,7 @@
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitInspector.h"
+#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -804,6 +805,8 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
     CLitInspector* const digger = viewport->GetDiggerAsInspector();
     auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger);
     if (const XmlElement own = XmlSelectNode(element, PART_NAMES[CLitView::LIT_DIGGER])) {
+        if (const auto* const paper = m_pVornic->GetInterface<CLitIPaper>())
+            paper->PublishPaperSize();
         const LitRef<CLitPropertySet> values = ReadSet(own, digger, context);
         // A view shows the lens that it stores, whether there is one just now or not.
         auto* const enabled = values->Find<CLitProp<bool>>(u"Inspector.Enabled");

@@ -22,6 +22,7 @@
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
+#include "Fennix/forms/LitReadingState.h"
 #include "Fennix/property/LitPropVect.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
@@ -31,6 +32,7 @@
 
 #include <QFile>
 #include <QLineF>
+#include <QScopedValueRollback>
 #include <QScopeGuard>
 
 namespace {
@@ -943,6 +945,29 @@ TEST_P(LensTest, ALensIsLockedInItsOwnViewOnly) {
         EXPECT_NEAR(GetLens().SaveState().m_dNear, near, 1e-3);
         m_core->GetViewportManager()->MakeViewThumbnails(false, false);
         EXPECT_EQ(GetHue(BESIDE), '-');
+    }
+}
+
+TEST_P(LensTest, LensesOfOldDocumentsAreMeasuredByTheirOwnPaper) {
+    const QScopedValueRollback<double> version(LoadingDocumentVersion(), 6);
+    for (const char* const text :
+         {"<CLitViewport><CLitDigger><Neutral><Digger.Radius Value='0.25'/></Neutral></CLitDigger>"
+          "</CLitViewport>",
+          "<CLitView><Digger><Digger.Radius Value='0.25'/></Digger></CLitView>"}) {
+        SCOPED_TRACE(text);
+        platform::XmlDocument document;
+        ASSERT_TRUE(document.parse(QByteArray(text)));
+        LitPaperExtents::Current() = {420, 297}; // of a document that was opened before
+        CLitLoadContext loading;
+        loading.m_bAsDocument = true;
+        LitCreatedObjects created;
+        ASSERT_TRUE(m_core->GetObjGlobalServer()->CreateObject(document.documentElement(), created,
+                                                               true, loading));
+        const CLitFList<CLitView>& views = m_core->GetViewportManager()->GetViews();
+        const CLitPropertySet* const values =
+            views.GetCount() ? views[0]->GetSet(CLitView::LIT_DIGGER) : nullptr;
+        EXPECT_EQ(values ? values->Find<Real>(u"Digger.Radius")->GetValue() : GetLens().GetRadius(),
+                  75);
     }
 }
 
