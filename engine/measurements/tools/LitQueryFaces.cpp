@@ -13,7 +13,9 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/measurements/tools/LitPlacement.h"
+#include "engine/selection/LitCompleteGroups.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitSelection.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDrawArrow.h"
 #include "engine/viewport/LitLensLook.h"
@@ -261,6 +263,18 @@ std::set<CLitActor*> CLitQueryCuttingPlane::CollectCutActors(const CLitVornic& c
     return actors;
 }
 
+/// Those that the user has selected with all that is in them.
+static std::vector<CLitKAssyGroup*> CollectWholeAssemblies(const CLitSelection& selection) {
+    std::vector<CLitKAssyGroup*> assemblies;
+    LitCompleteGroups complete;
+    for (const auto* const objects : {&selection.GetObjects(), &selection.GetMissing()})
+        for (const LitRef<CLitModifiable>& object : *objects)
+            if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+                group && !group->IsActor() && complete.IsComplete(*group, selection))
+                assemblies.push_back(group);
+    return assemblies;
+}
+
 bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
                                                  const std::optional<CLitFrame>& frame) {
     if (!frame) return false;
@@ -269,6 +283,10 @@ bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
     const LitRef<CLitCuttingPlane> plane = CLitCuttingPlane::Create(core);
     const std::set<CLitActor*> cut = CollectCutActors(core);
     plane->SetActors({cut.begin(), cut.end()});
+    // Parts may join them later.
+    for (CLitKAssyGroup* const assembly :
+         CollectWholeAssemblies(*core.GetSelectionManager()->GetSelection()))
+        plane->AddGroup(*assembly);
     plane->SetDisplayName(viewports.MakeName(CLitViewportManager::NameWord::LIT_CUTTING_PLANE));
     // Its offset counts from the origin, as it will when the document is opened again.
     const auto place = LitMake<CLitPropLocation>(u"Actor.Location");

@@ -1,10 +1,12 @@
 #include "engine/actors/axes/LitCS.h"
 #include "engine/actors/axes/LitDrawCS.h"
+#include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/actors/pmi/LitActorCompositeKinds.h"
 #include "engine/actors/pmi/LitDrawText3DTexture.h"
 #include "engine/actors/shapes/LitActorPoint.h"
 #include "engine/actors/shapes/LitDrawPoint.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
 #include "engine/measurements/tools/LitQueryFaces.h"
 #include "engine/measurements/tools/LitQueryPlanes.h"
 #include "engine/measurements/tools/LitQueryPoints.h"
@@ -370,4 +372,32 @@ TEST_F(LitToolsOnWidgetsTest, CoordinateSystemsOfferTheirPlanes) {
     const auto& planes = GetManager().GetCuttingPlanes();
     ASSERT_EQ(planes.size(), 1u);
     EXPECT_TRUE(planes[0]->GetWorldFrame().GetZAxis().equals({0, 0, -1}, 1e-5));
+}
+
+TEST_F(LitToolsOnWidgetsTest, ThePlaneOfAnAssemblyAlsoCutsPartsThatAreAddedLater) {
+    const auto pump = AddGroup("Pump");
+    AddMesh("Case", 0, 0, pump.get());
+    AddMesh("Rotor", 0.5f, 0, pump.get());
+    AddMesh("Motor", 1, 0);
+    Look();
+    LitValue<CLitSelection> chosen;
+    chosen->Add(pump.get());
+    const auto selecting = LitMake<CLitKCmdChangeSelection>(&GetSelections());
+    selecting->SetSelection(*chosen);
+    GetHistory().PushCommand(selecting);
+    GetTools().StartTool(LitMake<CLitQueryCuttingPlane>(true));
+    Click({300, 200});
+    ASSERT_EQ(GetManager().GetCuttingPlanes().size(), 1u);
+
+    AddMesh("Seal", 0, 0.5f, pump.get());
+    for (const bool reopened : {false, true}) {
+        if (reopened) SaveAndReopen();
+        ASSERT_EQ(GetManager().GetCuttingPlanes().size(), 1u);
+        const auto& plane = dynamic_cast<CLitCuttingPlane&>(*GetManager().GetCuttingPlanes()[0]);
+        QStringList cut;
+        for (const CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_ALL))
+            if (actor->IsMesh() && plane.Cuts(*actor)) cut += actor->GetDisplayName();
+        cut.sort();
+        EXPECT_EQ(cut.join(' '), "Case Rotor Seal") << reopened;
+    }
 }
