@@ -101,7 +101,7 @@ void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float widt
     }
 }
 
-/// Lines of that many pixels, wider than GL's own.
+/// Lines of that many pixels: wider than GL's own, or with dashes that follow a curve.
 void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale, float alpha,
               bool upperFirst = false) {
     constexpr float MOST_DASHES = 10000;
@@ -119,6 +119,7 @@ void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale,
         // Every other one is drawn.
         std::size_t dash = 0;
         float rest = dashes.empty() ? 0 : dashes[0] * pixelScale;
+        sglVec2f formerSide{}; // while a dash goes on
         for (int i = 1; i < count; ++i) {
             const auto start = screen.Project(vertex[i - 1]), end = screen.Project(vertex[i]);
             if (!start || !end) continue;
@@ -126,10 +127,23 @@ void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale,
             const sglVec2f pixels{way.x / pixel.x, way.y / pixel.y};
             const float length = std::hypot(pixels.x, pixels.y);
             if (!(length > 0)) continue;
-            const sglVec3f side =
-                sglVec3f{-pixels.y * pixel.x, pixels.x * pixel.y, 0} * (width / 2 / length);
+            const sglVec2f sidePixels = sglVec2f{-pixels.y, pixels.x} * (width / 2 / length);
+            const auto toScreen = [&](const sglVec2f& offset) {
+                return sglVec3f{offset.x * pixel.x, offset.y * pixel.y, 0};
+            };
+            const sglVec3f side = toScreen(sidePixels);
             const auto [red, green, blue, opacity] = vertex[i].m_color;
             glColor4ub(red, green, blue, std::uint8_t(opacity * alpha));
+            // The gap at the outside of a bend.
+            if (const sglVec2f middle = formerSide + sidePixels; formerSide != sglVec2f{}) {
+                const float turn = formerSide.x * sidePixels.y - formerSide.y * sidePixels.x;
+                const float outside = turn > 0 ? -1.0f : 1.0f,
+                            reach = std::hypot(middle.x, middle.y);
+                if (reach > 0)
+                    for (const sglVec2f& offset :
+                         {sglVec2f{}, formerSide, middle * (width / 2 / reach), sidePixels})
+                        glVertex3fv((*start + toScreen(offset * outside)).data());
+            }
             const auto draw = [&](float from, float to) {
                 const sglVec3f a = *start + way * (from / length), b = *start + way * (to / length);
                 for (const sglVec3f& corner : {a - side, b - side, b + side, a + side})
@@ -146,6 +160,7 @@ void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale,
                 done = next;
                 if (done < length) rest = dashes[++dash % dashes.size()] * pixelScale;
             }
+            formerSide = dash % 2 == 0 && rest > 0 ? sidePixels : sglVec2f{};
         }
         if (!upperFirst) vertex += count;
     }
@@ -273,7 +288,9 @@ void CLitVectorMesh::Draw(float pixelScale, float alpha) const {
             float width = wanted;
             ClampLineWidth(width);
             glLineWidth(width);
-            if (wanted > 2 && (alpha < 1 || batch.m_state.m_nOutline)) {
+            // GL's own dashes of that width break up in curves.
+            const bool isDashed = !batch.m_state.m_dashes.empty();
+            if (wanted > 2 && (alpha < 1 || batch.m_state.m_nOutline || isDashed)) {
                 DrawOnce(batch, wanted, pixelScale, alpha, m_bSmooth);
                 break;
             }
@@ -281,7 +298,7 @@ void CLitVectorMesh::Draw(float pixelScale, float alpha) const {
             if (wanted > 2) RoundCorners(batch.m_corners, wanted, 1);
             if (wanted > width)
                 DrawBars(batch, wanted, pixelScale, alpha);
-            else if (batch.m_state.m_dashes.empty())
+            else if (!isDashed)
                 glDrawArrays(GL_LINES, first, count);
             else
                 DrawDashedBatch(batch, first, pixelScale);

@@ -294,6 +294,17 @@ TEST_F(VectorDrawing, FadesAndScalesItsLinesWithoutANewMesh) {
     EXPECT_NE(pixel(14, 50), pixel(30, 50));
 }
 
+TEST_F(VectorDrawing, WideDashesFollowCurvesAndFillTheirCorners) {
+    const auto drawing = m_folder.Read(
+        R"(<g fill='none' stroke-linejoin='round'>
+             <circle cx='48' cy='48' r='33' stroke='navy' stroke-width='24' stroke-dasharray='40 12'/>
+             <path d='M36 60V36h24' stroke='red' stroke-width='8' stroke-dasharray='40 9'/></g>)");
+    for (const bool smooth : {false, true}) {
+        Draw(*drawing, smooth);
+        EXPECT_LT(CountWrongPixels(), 10) << smooth;
+    }
+}
+
 TEST_F(VectorDrawing, DashesReachAsFarAsTheirRoundEnds) {
     const auto count = [&](const QString& dashes) {
         Draw(*m_folder.Read("<path d='M0 50h96' stroke='black' stroke-width='4' "
