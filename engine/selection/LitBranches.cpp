@@ -100,10 +100,13 @@ static bool HoldsSpecialActorsOnly(const CLitSelection& selection) {
     });
 }
 
+/// An assembly without parts, as when the products in it are missing.
 static bool HoldsOneEmptyGroup(const CLitSelection& selection) {
     if (selection.GetCount() != 1) return false;
-    const auto* const group = dynamic_cast<CLitAssyGroup*>(selection.GetObjects().begin()->get());
-    return group && !group->HasChildren() && !group->IsActor();
+    auto* const group = dynamic_cast<CLitAssyGroup*>(selection.GetObjects().begin()->get());
+    std::vector<CLitActor*> actors;
+    CollectBranchActors(group, actors, false);
+    return group && actors.empty();
 }
 
 LitRef<CLitSelection> ToSelectionMode(const CLitSelection& selection, bool assemblies) {

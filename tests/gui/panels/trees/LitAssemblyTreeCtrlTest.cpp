@@ -432,6 +432,19 @@ TEST_F(LitAssemblyTreeCtrlTest, what_is_missing_is_hidden_and_shown_with_its_ass
     EXPECT_NE(ErrorsOf(*m_core).find("gone.vrkXml"), std::string::npos);
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, a_click_selects_an_assembly_whose_products_are_all_missing) {
+    const auto pumps = LitMake<CLitKAssyGroup>(m_core.get());
+    const auto missing = LitMake<CLitKAssyGroup>(m_core.get());
+    pumps->SetDisplayName("Pumps");
+    missing->SetInstance("gone.vrkXml", {}, false, true);
+    pumps->AddChild(missing.get());
+    Node("Drive").AddChild(pumps.get());
+    m_core->GetSceneManager()->NotifySceneUpdated();
+    m_tree.ExpandAll(true);
+    Click(Find("Pumps"));
+    EXPECT_EQ(Selected(), "Pumps");
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, lights_shine_on_when_the_assembly_around_them_is_hidden) {
     const auto lights = LitMake<CLitKAssyGroup>(m_core.get());
     lights->SetDisplayName("Lights");
