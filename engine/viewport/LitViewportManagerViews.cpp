@@ -163,10 +163,17 @@ void CLitViewportManager::SaveViews(const platform::XmlElement& document, CLitSa
     const auto save = [&](const auto& list) {
         const platform::XmlElement element = XmlAppendElement(document, "Server");
         XmlSetAttribute(element, "Type", QStringLiteral("CLitList"));
-        for (const auto& view : list)
-            if (const platform::XmlElement own = view->SaveXML(element, context);
-                own && !view->m_pictureState.isEmpty())
+        // One that awaits the views of a linked document takes those behind it along.
+        QString former;
+        for (const auto& view : list) {
+            const platform::XmlElement own = view->SaveXML(element, context);
+            if (!own) continue;
+            if (!view->m_pictureState.isEmpty())
                 XmlSetAttribute(own, "PictureState", view->m_pictureState);
+            if (!former.isEmpty() && !own.hasAttribute("Follows"))
+                XmlSetAttribute(own, "Follows", former);
+            if (own.hasAttribute("Follows")) former = view->GetName();
+        }
         if (!element.firstChild()) element.remove();
     };
     if (views) return save(*views);

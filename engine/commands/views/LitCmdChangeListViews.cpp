@@ -94,6 +94,7 @@ void CLitCmdChangeListViews::Replace(CLitView* former, CLitView* view) {
     if (!former || !view || former->m_bBuiltIn || view->m_bBuiltIn) return;
     m_removed.emplace_back(former);
     m_added.emplace_back(view);
+    view->m_awaited = former->m_awaited;
     m_replaced[view] = former;
 }
 

@@ -622,6 +622,29 @@ TEST_F(SubAssemblyFilesTest, views_from_a_file_stay_behind_its_views) {
     }
 }
 
+TEST_F(SubAssemblyFilesTest, views_stay_behind_those_of_a_file_that_was_missing_meanwhile) {
+    AddViewToGear();
+    LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    for (const char* const name : {"one", "two", "three"})
+        AddView(*core, name);
+    ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    for (const bool isRenamed : {false, true}) {
+        ASSERT_TRUE(QFile::rename(At("lib/gear.vrkXml"), At("lib/away.vrkXml")));
+        core = OpenDocument(At("mine/a.vrkXml"));
+        const auto command = LitMake<CLitCmdChangeListViews>(core->GetViewportManager());
+        for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+            if (isRenamed && view->GetName() == u"one") command->RenameView(view.get(), "First");
+        core->GetCommandManager()->PushCommand(command);
+        ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+        ASSERT_TRUE(QFile::rename(At("lib/away.vrkXml"), At("lib/gear.vrkXml")));
+        core = OpenDocument(At("mine/a.vrkXml"));
+        std::string names;
+        for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+            if (!view->m_bBuiltIn) names += view->GetName().toStdString() + ' ';
+        EXPECT_EQ(names, "v one two three ") << isRenamed;
+    }
+}
+
 TEST_F(SubAssemblyFilesTest, what_a_replaced_file_lacked_is_asked_about_once) {
     Replace("lib/gear.vrkXml", "</CLitAssyRoot>", "<CLitNew/></CLitAssyRoot>");
     const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
