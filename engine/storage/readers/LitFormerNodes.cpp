@@ -793,17 +793,21 @@ bool Comparison::MatchRegrouped(bool moved) {
     return !found.empty();
 }
 
-/// What had gone with all others of its name, as hidden parts do, may have been moved or changed
-/// before it is there again: CAD programs keep its number.
+/// Hidden parts may have been moved or changed before they are there again. CAD programs keep their
+/// numbers, unless they counted the equal ones anew that had stayed.
 bool Comparison::MatchReturned() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups)
         for (const Former& former : group.m_removed) {
             const InstanceName name = ReadName(former.m_node, group.m_pair.m_former);
             const EqualNodes& nodes = group.m_parts.at(name.m_part);
-            if (IsTaken(former) || !nodes.m_formerNumbers.empty()) continue;
+            const int number = std::max(name.m_nNumber, 1);
+            const std::set<int>& stayed = nodes.m_formerNumbers;
+            if (IsTaken(former) || stayed.contains(number) ||
+                (!stayed.empty() && AreCountedThrough(stayed)))
+                continue;
             const auto same = std::ranges::find_if(nodes.m_present, [&](const Present& node) {
-                return !IsKnown(*node.m_pNode) && node.m_nNumber == std::max(name.m_nNumber, 1) &&
+                return !IsKnown(*node.m_pNode) && node.m_nNumber == number &&
                        IsAssembly(*node.m_pNode) == IsAssembly(former.m_node);
             });
             if (same == nodes.m_present.end()) continue;

@@ -1100,6 +1100,13 @@ TEST_F(LitFormerExportTest, APartThatIsThereAgainHasItsIdentifierWhichNoOtherHad
             EXPECT_EQ(ExportGrouped({parts[0], moved}).at({moved.place * 1000, 0}) == identifier,
                       moved.name == cover.name);
         }
+
+        // One of several.
+        const Part screws[] = {{"", "Screw-1", 6}, {"", "Screw-2", 7}, {"", "Screw-3", 8}};
+        const Identifiers all = ExportGrouped({screws[0], screws[1], screws[2]});
+        ExportGrouped({screws[0], screws[2]});
+        EXPECT_EQ(ExportGrouped({screws[0], {"", "Screw-2", 9}, screws[2]}).at({9000, 0}),
+                  all.at({7000, 0}));
         ASSERT_TRUE(QFile::remove(m_path));
     }
 }
