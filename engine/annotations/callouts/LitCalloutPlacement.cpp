@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cassert>
+#include <limits>
 
 namespace {
 
@@ -44,6 +45,27 @@ CalloutSpacing GetSpacing(std::span<LitCalloutPlacement* const> texts, const QSi
     // What stands beside the labels would cost every second point of a row.
     const float width = room.x + float(margins.left() + margins.right()) + 1;
     return {{std::max(step, width), step}, room, {side, side}, false};
+}
+
+/// Where no room is left, each label lies as far from the others as it can.
+void TakeFarthest(std::vector<sglVec2f>& points, std::size_t count,
+                  const std::vector<sglVec2f>& candidates, const sglVec2f& room) {
+    if (points.size() >= count) return;
+    std::vector<float> distances(candidates.size(), std::numeric_limits<float>::max());
+    const auto measure = [&](const sglVec2f& point) {
+        for (std::size_t i = 0; i < candidates.size(); ++i) {
+            const sglVec2f way = candidates[i] - point;
+            distances[i] = std::min(distances[i],
+                                    std::max(std::abs(way.x) / room.x, std::abs(way.y) / room.y));
+        }
+    };
+    std::ranges::for_each(points, measure);
+    while (points.size() < count) {
+        const auto farthest = std::ranges::max_element(distances);
+        if (farthest == distances.end() || !(*farthest > 0)) return;
+        points.push_back(candidates[std::size_t(farthest - distances.begin())]);
+        measure(points.back());
+    }
 }
 
 // The free points of the walk first, then those on the model. Where these don't suffice, as in a
@@ -92,13 +114,15 @@ std::vector<sglVec2f> TakePoints(LitTextAlignment layout, std::size_t count, con
     const std::vector<sglVec2f> walk = getWalk(layout, spacing.m_step);
     take(walk, isFree);
     take(walk, isClear);
+    std::vector<sglVec2f> all = walk;
     for (const LitTextAlignment wider : {layout, LIT_ALIGN_BOTTOM}) {
         if (points.size() == count) break;
         const std::vector<sglVec2f> closer = getWalk(wider, spacing.m_step / 2);
         take(closer, isFree);
         take(closer, isClear);
+        all.insert(all.end(), closer.begin(), closer.end());
     }
-    take(walk, [&](const sglVec2f& point) { return std::ranges::count(points, point) == 0; });
+    TakeFarthest(points, count, all, {width, height});
     for (std::size_t i = 0; points.size() < count; ++i)
         points.push_back(walk[i % walk.size()] + spacing.m_step / 2);
     return points;

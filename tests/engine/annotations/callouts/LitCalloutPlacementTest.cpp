@@ -185,6 +185,24 @@ TEST(CalloutPlacement, ManyLargeCalloutsLieOnTheModelRatherThanOnEachOther) {
     }
 }
 
+TEST(CalloutPlacement, NumbersThatFindNoRoomBesideOthersDontHideThem) {
+    const sglVec2f SIZE{55, 36};
+    for (int layout = LIT_ALIGN_CIRCLE; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
+        std::vector<LitCalloutPlacement> texts;
+        for (int i = 0; i < 34; ++i)
+            texts.push_back({LitTextAlignment(layout), {20 + 21 * float(i), 277}, SIZE});
+        LitCalloutPairings pairings;
+        FindPositions(texts, {0, 0, 770, 555}, MakeCoveredDepth({770, 555}), pairings,
+                      {0, 0, 49, 42});
+        for (std::size_t i = 0; i < texts.size(); ++i)
+            for (std::size_t j = 0; j < i; ++j) {
+                const sglVec2f way = texts[i].m_placedPoint - texts[j].m_placedPoint;
+                EXPECT_TRUE(std::abs(way.x) >= SIZE.x || std::abs(way.y) >= SIZE.y)
+                    << layout << ": " << way;
+            }
+    }
+}
+
 TEST(CalloutPlacement, OneLongNoteLeavesNamesSideBySide) {
     std::vector<LitCalloutPlacement> texts{{LIT_ALIGN_TOP, {350, 300}, {400, 18}, 2}};
     for (int i = 0; i < 6; ++i)
