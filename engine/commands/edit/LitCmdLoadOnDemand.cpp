@@ -6,6 +6,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitMissingContent.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 
@@ -113,6 +114,7 @@ void CLitCmdLoadOnDemand::LoadForView() {
     }
     if (paths.empty()) return;
 
+    const LitFileErrorScope errors(*m_pManager->GetVornic());
     ViewLoad load(*m_pManager);
     // What a file refers to is known when it has been read.
     std::set<CLitKAssyGroup*> tried;

@@ -10,6 +10,7 @@
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -200,9 +201,15 @@ bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& gro
     return Load(files, actors, wasMissing);
 }
 
+bool CLitLoadOnDemandManager::LoadToShow(const std::vector<CLitKAssyGroup*>& groups) {
+    const QScopedValueRollback unseen(m_bShowLoaded, false);
+    return IsOn() && LoadGroups(groups);
+}
+
 bool CLitLoadOnDemandManager::LoadUnseen(const std::vector<CLitKAssyGroup*>& groups) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene) return false;
+    const LitFileErrorScope errors(*m_pVornic);
     const LitActorList former = scene->GetActors(LitActorCategory::LIT_ALL);
     const QScopedValueRollback unseen(m_bShowLoaded, false);
     if (!LoadGroups(groups)) return false;
@@ -270,6 +277,7 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
         return false;
 
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
+    const LitFileErrorScope errors(*m_pVornic);
     Operation operation(*m_pVornic, m_bLoading);
     operation.m_bRedraws = m_bShowLoaded;
     std::vector<CLitAssyNode*> branches;

@@ -32,6 +32,8 @@ public:
     bool LoadGroups(const std::vector<CLitKAssyGroup*>& groups);
     bool LoadForActors(const LitActorList& actors);
     /// @}
+    /// What the caller shows next comes first, if the manager is on.
+    bool LoadToShow(const std::vector<CLitKAssyGroup*>& groups);
     /// For a file that is about to be written: what comes stays hidden in the window, where it
     /// wasn't before.
     bool LoadUnseen(const std::vector<CLitKAssyGroup*>& groups);

@@ -19,6 +19,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
@@ -173,7 +174,11 @@ std::unique_ptr<CLitDBRoot> CLitSceneManager::OpenFileByType(LitModelLoad& load)
     CLitLoadOnDemandManager* const demand =
         m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
     if (demand && load.m_bAsDocument) demand->ForgetFailures();
-    std::unique_ptr<CLitDBRoot> result = reader ? reader(*this, load) : nullptr;
+    QSet<QString>* const unread =
+        load.m_pParent ? LitFileErrorScope::GetUnread(m_pVornic) : nullptr;
+    const bool isTried = unread && unread->contains(path);
+    std::unique_ptr<CLitDBRoot> result = reader && !isTried ? reader(*this, load) : nullptr;
+    if (unread && !result) unread->insert(path);
     if (io && result) io->GetFileOrigins().AddContent(path);
     if (demand && load.m_pParent) demand->NoteRead(path, result != nullptr);
     CLitScenarioManager* const scenarios = m_pVornic ? m_pVornic->GetScenarioManager() : nullptr;

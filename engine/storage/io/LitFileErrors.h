@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QStringList>
 
 class CLitVornic;
@@ -89,6 +90,12 @@ public:
     bool IsOutermost() const { return s_pOutermost == this; }
     /// Nothing was reported since this scope began.
     bool IsEmpty() const { return s_pOutermost->m_nReports == m_nReportsBefore; }
+    /// The linked documents that couldn't be read since the outermost scope began. Each may be used
+    /// many times, but is tried once: nobody is asked for its password again. Null outside of
+    /// scopes.
+    static QSet<QString>* GetUnread(const CLitVornic* core) {
+        return s_pOutermost && &s_pOutermost->m_core == core ? &s_pOutermost->m_unread : nullptr;
+    }
 
 private:
     friend void LitReportFileError(CLitVornic*, LitFileError, const QStringList&);
@@ -101,4 +108,5 @@ private:
     QStringList m_texts;
     bool m_bHasMore = false;
     int m_nReports = 0;
+    QSet<QString> m_unread;
 };

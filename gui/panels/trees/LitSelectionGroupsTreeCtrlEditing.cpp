@@ -50,12 +50,6 @@ std::vector<CLitKAssyGroup*> GetCheckedGroups(const LitTreeRow& row) {
     return groups;
 }
 
-/// Loads without drawing: the caller shows what has come.
-void LoadUnseen(CLitLoadOnDemandManager& loader, const std::vector<CLitKAssyGroup*>& groups) {
-    const QScopedValueRollback unseen(loader.m_bShowLoaded, false);
-    loader.LoadGroups(groups);
-}
-
 /// Of what somebody has asked for, but there is no file.
 void ReportMissing(const CLitLoadOnDemandManager& loader,
                    const std::vector<CLitKAssyGroup*>& groups) {
@@ -83,7 +77,8 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
     const bool show = state == Qt::Unchecked;
     const std::vector<CLitKAssyGroup*> groups = GetCheckedGroups(row);
     CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
-    if (show && loader && loader->IsOn()) LoadUnseen(*loader, groups);
+    const LitFileErrorScope errors(*m_pVornic);
+    if (show && loader) loader->LoadToShow(groups);
 
     const std::int32_t mode = show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN;
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
@@ -98,9 +93,7 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
     if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
     m_pVornic->RedrawAll();
     if (!show || !loader || !actors.empty()) return;
-    // The box stays empty.
-    const LitFileErrorScope errors(*m_pVornic);
-    ReportMissing(*loader, groups);
+    ReportMissing(*loader, groups); // the box stays empty
 }
 
 bool CLitSelectionGroupsTreeCtrl::LoadAndShow(const LitTreeRow& row) {
@@ -110,7 +103,8 @@ bool CLitSelectionGroupsTreeCtrl::LoadAndShow(const LitTreeRow& row) {
     if (!group || !loader || (group->IsInstanceLoaded() && !LitLacksContent(*group))) return false;
     const LitFileErrorScope errors(*m_pVornic);
     const QScopedValueRollback headOnly(loader->m_bHeadOnly, true);
-    LoadUnseen(*loader, {group});
+    const QScopedValueRollback unseen(loader->m_bShowLoaded, false);
+    loader->LoadGroups({group});
     ReportMissing(*loader, {group});
     const auto show = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
     std::vector<CLitActor*> actors;

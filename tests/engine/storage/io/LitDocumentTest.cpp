@@ -895,6 +895,25 @@ TEST_F(LitDocumentTest, views_show_what_can_be_read_again) {
     EXPECT_EQ(HeightOf(*core, "late.rod"), 3);
 }
 
+TEST_F(LitDocumentTest, a_product_that_cant_be_read_is_tried_once_however_often_it_is_used) {
+    ScriptedPrompts user; // who doesn't know the password
+    Save(*MakeParts(), "locked.vrk", "gear");
+    WriteObjects("unit.vrkXml", R"(<CLitAssyGroup Ident="c" IsInstanceOf="locked.vrk"/>)");
+    WriteObjects("plant.vrkXml", R"(<CLitAssyGroup Ident="a" IsInstanceOf="locked.vrk"/>)"
+                                 R"(<CLitAssyGroup Ident="b" IsInstanceOf="locked.vrk"/>)"
+                                 R"(<CLitAssyGroup Ident="unit" IsInstanceOf="unit.vrkXml"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("plant.vrkXml"));
+    EXPECT_EQ(user.texts.size(), 1);
+    const auto load = [&core] {
+        core->GetLoadOnDemandManager()->LoadGroups({core->GetSceneManager()->GetAssyRoot()});
+        return core->GetErrorManager()->GetErrors().size();
+    };
+    const std::size_t told = load();
+    EXPECT_EQ(user.texts.size(), 2) << "somebody has asked for it again";
+    QFile::remove(At("locked.vrk"));
+    EXPECT_EQ(load(), told + 1);
+}
+
 TEST_F(LitDocumentTest, a_product_that_was_missing_can_be_loaded_once_it_is_there) {
     QDir(m_folder.path()).mkdir("library");
     WriteObjects("library/inner.vrkXml", R"(<CLitAssyGroup Ident="b" IsInstanceOf="b.vrkXml"/>)");
