@@ -239,21 +239,27 @@ QDateTime CLitLoadOnDemandManager::GetWritten(const QString& path) const {
     return file.isReadable() ? file.lastModified() : QDateTime();
 }
 
+static QString GetFile(const QString& path) { return path.section(u'\n', 0, 0); }
+
 void CLitLoadOnDemandManager::NoteRead(const QString& path, bool isRead) {
-    if (isRead)
-        m_failed.erase(path);
-    else
-        m_failed[path] = GetWritten(path.section(u'\n', 0, 0));
+    const QString file = GetFile(path);
+    auto failures = m_failed.find(file);
+    if (isRead) {
+        if (failures != m_failed.end()) failures->second.m_paths.erase(path);
+        return;
+    }
+    if (failures == m_failed.end()) failures = m_failed.try_emplace(file, GetWritten(file)).first;
+    failures->second.m_paths.insert(path);
+}
+
+bool CLitLoadOnDemandManager::HasFailed(const QString& path) const {
+    const auto failures = m_failed.find(GetFile(path));
+    return failures != m_failed.end() && failures->second.m_paths.contains(path);
 }
 
 void CLitLoadOnDemandManager::ForgetChangedFailures() {
-    // Many parts come from few files.
-    std::map<QString, QDateTime> written;
-    std::erase_if(m_failed, [&](const auto& failed) {
-        const QString file = failed.first.section(u'\n', 0, 0);
-        const auto [known, isNew] = written.try_emplace(file);
-        if (isNew) known->second = GetWritten(file);
-        return known->second != failed.second;
+    std::erase_if(m_failed, [this](const auto& failed) {
+        return failed.second.m_written != GetWritten(failed.first);
     });
 }
 
@@ -301,10 +307,6 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
 
     LitActorList missing;
     std::ranges::copy_if(actors, std::back_inserter(missing), &IsMissing);
-    // An actor with geometry has no reference any more.
-    std::vector<QString> places;
-    std::ranges::transform(missing, std::back_inserter(places),
-                           [](const CLitActor* actor) { return GetGeometryPlace(*actor); });
     // Those of which somebody has wanted the geometry before.
     const auto countLost = [&missing] {
         return std::ranges::count_if(missing, [](const CLitActor* actor) {
@@ -317,8 +319,6 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
     if (CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
         viewports && (wasMissing || countLost() < lost))
         viewports->DropViewThumbnails();
-    for (std::size_t i = 0; i < missing.size(); ++i)
-        NoteRead(places[i], !IsMissing(missing[i]));
     // Also for a caller that shows it afterwards: it would find nothing to change.
     for (CLitActor* actor : completed)
         if (actor->IsVisible()) scene.AddActor(actor);

@@ -45,7 +45,7 @@ public:
     /// it.
     /// @{
     void NoteRead(const QString& path, bool isRead);
-    bool HasFailed(const QString& path) const { return m_failed.contains(path); }
+    bool HasFailed(const QString& path) const;
     bool HasFailed(const CLitAssyGroup& group) const;
     /// The path for what the actor waits for.
     static QString GetGeometryPlace(const CLitActor& actor);
@@ -123,8 +123,13 @@ private:
     /// the document's own geometry.
     QDateTime GetWritten(const QString& path) const;
 
-    // By the paths of documents, and references to geometry: when the files were written.
-    std::map<QString, QDateTime> m_failed;
+    /// Many parts come from few files, which may lie on slow drives: each is looked at once.
+    struct Failures {
+        QDateTime m_written;
+        /// The path of a document, or those of GetGeometryPlace.
+        std::set<QString> m_paths;
+    };
+    std::map<QString, Failures> m_failed;
     LitEditedProducts m_editedProducts;
     LitContentNames m_contentNames;
     std::vector<std::int32_t> m_modes;

@@ -21,6 +21,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKPackage.h"
@@ -149,8 +150,30 @@ LitGeometryLoaderRegistrar::~LitGeometryLoaderRegistrar() { GetGeometryLoader() 
 void LitLoadGeometry(const LitActorList& actors, LitActorList& completed) {
     const LitGeometryLoader loader = GetGeometryLoader();
     if (!loader || actors.empty() || !actors.front()->GetVornic()) return;
-    const UncoveredGhosts ghosts(*actors.front()->GetVornic(), actors);
+    CLitVornic& core = *actors.front()->GetVornic();
+    const UncoveredGhosts ghosts(core, actors);
+    // An actor with geometry has no reference any more.
+    std::vector<QString> places;
+    for (const CLitActor* const actor : actors)
+        places.push_back(CLitLoadOnDemandManager::GetGeometryPlace(*actor));
     loader(actors, completed);
+
+    CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
+    for (std::size_t i = 0; demand && i < actors.size(); ++i) {
+        const CLitActor& actor = *actors[i];
+        demand->NoteRead(places[i], actor.GetGeode());
+        // What was wanted at once has been told of when the document was read.
+        if (actor.GetGeode() || actor.IsUpdateEnabled()) continue;
+        const QString& file = actor.GetSourceFile();
+        const QString told = file + u'\n';
+        if (demand->HasFailed(told)) continue;
+        demand->NoteRead(told, false);
+        const QString own =
+            core.GetIOManager() ? core.GetIOManager()->GetGeometryFile() : QString();
+        LitReportFileError(
+            &core, file.isEmpty() ? LIT_FILE_WITHOUT_GEOMETRY : LIT_FILE_LACKS_OTHER,
+            {core.GetDocumentPath(), file.isEmpty() ? CLitIO::GetFileName(own) : file});
+    }
 }
 
 void CLitSceneManager::QueueModel(const QString& path) { QueueModel(LitModelAttributes{path, {}}); }
@@ -243,6 +266,7 @@ void CLitSceneManager::LoadAndShow(Update& update) {
     LoadQueuedModels(update);
     TakeIn(update.m_branches, update.m_actors);
     LitRestAsLeft(update.m_actors);
+    const LitFileErrorScope errors(*m_pVornic);
     if (m_pVornic->GetProjectOptions().GetLoadVisibleActorsOnly()) LoadShownActors(update.m_actors);
     FileOwnActors();
     UpdateChangedScene();

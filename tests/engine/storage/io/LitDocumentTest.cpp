@@ -617,6 +617,31 @@ TEST_F(LitDocumentTest, geometry_that_waits_is_saved_all_the_same) {
     EXPECT_EQ(HeightOf(*again, "copy"), 1);
 }
 
+TEST_F(LitDocumentTest, people_hear_once_of_geometry_that_is_gone_when_it_is_wanted) {
+    WriteObjects("plant.vrkXml", R"(<CLitAssyGroup Ident="unit" IsInstanceOf="unit.vrkXml"/>)");
+    for (const char* const name : {"unit.vrkXml", "plant.vrkXml"}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> unit = MakeParts();
+        Part(*unit, "rod")->SetVisibilityState(LIT_INVISIBLE, true);
+        Save(*unit, "unit.vrkXml");
+        const bool isOwn = name == std::string("unit.vrkXml");
+        for (const bool isGoneLater : {false, true}) {
+            if (!isGoneLater) QFile::rename(At("unit.vrkGeom"), At("elsewhere"));
+            CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
+            const LitRef<CLitVornic> core = OpenDocument(At(name));
+            CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
+            EXPECT_EQ(core->GetErrorManager()->GetErrors().size(), isGoneLater ? 0 : 1);
+            if (isGoneLater) QFile::remove(At("unit.vrkGeom"));
+            for (int i = 0; i < 2; ++i)
+                core->GetLoadOnDemandManager()->LoadForActors(
+                    {Part(*core, isOwn ? "rod" : "unit.rod")});
+            EXPECT_EQ(core->GetErrorManager()->GetErrors().size(), 1);
+            ExpectError(*core, "unit.vrkGeom");
+            if (!isGoneLater) QFile::rename(At("elsewhere"), At("unit.vrkGeom"));
+        }
+    }
+}
+
 TEST_F(LitDocumentTest, a_part_that_is_deleted_before_its_geometry_has_come_is_whole_after_undo) {
     const LitRef<CLitVornic> made = MakeParts();
     Part(*made, "rod")->SetVisibilityState(LIT_INVISIBLE, true);
