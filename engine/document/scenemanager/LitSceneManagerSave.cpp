@@ -178,11 +178,12 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
     if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager())
         selections->ClearGhosts();
     CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
-    const LitActorList actors = GetActors(LitActorCategory::LIT_ALL);
+    LitActorList own = GetActors(LitActorCategory::LIT_ALL);
+    std::erase_if(own, [](const CLitActor* actor) { return IsInInstance(*actor); });
     if (demand && withInstances && m_root)
         demand->LoadUnseen({m_root.get()});
     else if (demand)
-        demand->LoadForActors(actors);
+        demand->LoadForActors(own);
 
     const LitLosses losses = io ? io->GetLosses(withInstances) : LitLosses();
     const bool lacksActors =

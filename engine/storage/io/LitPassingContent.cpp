@@ -117,7 +117,13 @@ LitPassingContent::LitPassingContent(CLitVornic& core, const QStringList& replac
         return file->second == Way::STAYS && LitIsTakenIn(*actor) ? Way::IS_TAKEN_IN : file->second;
     };
     const LitActorList actors = scene.GetActors(LitActorCategory::LIT_ALL);
-    if (demand) demand->LoadForActors(actors);
+    // The saved document only refers to those that stay linked, which may hold more than there is
+    // memory for.
+    LitActorList needed = actors;
+    std::erase_if(needed, [&](const CLitActor* actor) {
+        return LitIsInLinkedDocument(*actor) && getWay(actor) != Way::IS_REPLACED;
+    });
+    if (demand) demand->LoadForActors(needed);
     for (CLitActor* const actor : actors) {
         const Way way = getWay(actor);
         if (way == Way::STAYS || (way == Way::IS_LOST && !actor->GetGeode())) continue;

@@ -642,6 +642,31 @@ TEST_F(LitDocumentTest, people_hear_once_of_geometry_that_is_gone_when_it_is_wan
     }
 }
 
+TEST_F(LitDocumentTest, a_save_reads_nothing_of_the_products_that_stay_linked) {
+    for (const char* const product : {"unit.vrkXml", "unit.vrk"}) {
+        SCOPED_TRACE(product);
+        Save(*MakeParts(), product);
+        WriteObjects("a.vrkXml", QByteArray(R"(<CLitAssyGroup Ident="unit" IsInstanceOf=")") +
+                                     product + R"("/>)");
+        const LitRef<CLitVornic> made = OpenDocument(At("a.vrkXml"));
+        const auto change = LitMake<CLitCmdChangePropertyMap>(made->GetPropertyManager());
+        const auto opacity = LitMake<CLitPropUChar>(u"Actor.Alpha");
+        opacity->SetValue(50);
+        change->GetMap().SetProperty(Part(*made, "unit.copy"), opacity);
+        made->GetCommandManager()->PushCommand(change);
+        Save(*made, "a.vrkXml");
+
+        CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
+        Save(*core, "a.vrkXml");
+        EXPECT_TRUE(Part(*core, "unit.copy")->GetDrawables().empty());
+        const LitRef<CLitVornic> again = OpenDocument(At("a.vrkXml"));
+        EXPECT_EQ(HeightOf(*again, "unit.copy"), 1);
+        EXPECT_EQ(Part(*again, "unit.copy")->GetAlpha(), 50);
+    }
+}
+
 TEST_F(LitDocumentTest, a_part_that_is_deleted_before_its_geometry_has_come_is_whole_after_undo) {
     const LitRef<CLitVornic> made = MakeParts();
     Part(*made, "rod")->SetVisibilityState(LIT_INVISIBLE, true);
