@@ -13,6 +13,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QEventLoop>
@@ -411,7 +412,13 @@ bool showPrinterDialog(QPrinter& printer, PrinterTask task, QWidget* owner, int 
         QPageSetupDialog dialog(&printer, ownerOf(owner));
         return run(dialog) == QDialog::Accepted;
     }
+    const bool isFile = printer.outputFormat() == QPrinter::PdfFormat;
     QPrintDialog dialog(&printer, ownerOf(owner));
+    // The toolkit goes back to the usual printer, and adds the file to the list while it shows it.
+    if (auto* const printers = dialog.findChild<QComboBox*>(QStringLiteral("printers"));
+        printers && isFile)
+        QTimer::singleShot(0, printers,
+                           [printers] { printers->setCurrentIndex(printers->count() - 1); });
     dialog.setMinMax(1, pageCount);
     dialog.setFromTo(1, pageCount);
     auto* const pages = dialog.findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));

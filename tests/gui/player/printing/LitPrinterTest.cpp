@@ -4,14 +4,19 @@
 #include "tests/Fennix/net/TestServers.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QApplication>
+#include <QComboBox>
 #include <QDir>
 #include <QFile>
 #include <QLibrary>
 #include <QPageRanges>
 #include <QPainter>
+#include <QPrintDialog>
 #include <QPrinter>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
@@ -76,7 +81,8 @@ private:
 
     QByteArray Answer(const QByteArray& request) const {
         if (request.startsWith("GET")) // the printer's description
-            return "*PPD-Adobe: \"4.3\"\n*ColorDevice: False\n*OpenUI *PageSize: PickOne\n"
+            return "*PPD-Adobe: \"4.3\"\n*LanguageEncoding: ISOLatin1\n"
+                   "*ColorDevice: False\n*OpenUI *PageSize: PickOne\n"
                    "*DefaultPageSize: A4\n*PageSize A4: \"\"\n*CloseUI: *PageSize\n"
                    "*ImageableArea A4: \"9 9 586 833\"\n*PaperDimension A4: \"595 842\"\n";
         const bool isRefused = request.contains("job-name") && !m_takesJobs;
@@ -276,5 +282,32 @@ TEST(LitPrinterTest, files_are_coloured_also_after_black_and_white_printers) {
             EXPECT_EQ(printer.colorMode(), QPrinter::Color);
         };
         ASSERT_TRUE(NumberedPages().Print(false, false));
+    }
+}
+
+TEST(LitPrinterTest, the_next_page_goes_into_a_file_too) {
+    const QTemporaryDir folder;
+    const PrintServer server;
+    for (const bool isFile : {false, true}) {
+        {
+            ChosenSettings settings;
+            if (isFile) settings.m_path = folder.filePath("numbers.pdf");
+            settings.m_choose = [](QPrinter&) {};
+            ASSERT_TRUE(NumberedPages().Print(false, false));
+        }
+        // This time the dialog itself is asked.
+        platform::PromptResponder* const usual = platform::setPromptResponder(nullptr);
+        const auto restore = qScopeGuard([usual] { platform::setPromptResponder(usual); });
+        QString proposed;
+        QTimer look;
+        QObject::connect(&look, &QTimer::timeout, [&] {
+            auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
+            if (!dialog || !dialog->isVisible()) return;
+            proposed = dialog->findChild<QComboBox*>("printers")->currentText();
+            dialog->reject();
+        });
+        look.start(100);
+        EXPECT_FALSE(NumberedPages().Print(false, false));
+        EXPECT_EQ(proposed == "Laser", !isFile) << proposed.toStdString();
     }
 }
