@@ -413,12 +413,16 @@ bool showPrinterDialog(QPrinter& printer, PrinterTask task, QWidget* owner, int 
         return run(dialog) == QDialog::Accepted;
     }
     const bool isFile = printer.outputFormat() == QPrinter::PdfFormat;
+    const QPageLayout page = printer.pageLayout();
     QPrintDialog dialog(&printer, ownerOf(owner));
-    // The toolkit goes back to the usual printer, and adds the file to the list while it shows it.
+    // The toolkit goes back to the usual printer and to a paper that it takes, and adds the file to
+    // the list while it shows it.
     if (auto* const printers = dialog.findChild<QComboBox*>(QStringLiteral("printers"));
         printers && isFile)
-        QTimer::singleShot(0, printers,
-                           [printers] { printers->setCurrentIndex(printers->count() - 1); });
+        QTimer::singleShot(0, printers, [&printer, page, printers] {
+            printers->setCurrentIndex(printers->count() - 1);
+            printer.setPageLayout(page);
+        });
     dialog.setMinMax(1, pageCount);
     dialog.setFromTo(1, pageCount);
     auto* const pages = dialog.findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));

@@ -292,7 +292,9 @@ TEST(LitPrinterTest, the_next_page_goes_into_a_file_too) {
         {
             ChosenSettings settings;
             if (isFile) settings.m_path = folder.filePath("numbers.pdf");
-            settings.m_choose = [](QPrinter&) {};
+            settings.m_choose = [](QPrinter& printer) {
+                printer.setPageSize(QPageSize(QPageSize::A3)); // the printer takes only A4
+            };
             ASSERT_TRUE(NumberedPages().Print(false, false));
         }
         // This time the dialog itself is asked.
@@ -304,10 +306,11 @@ TEST(LitPrinterTest, the_next_page_goes_into_a_file_too) {
             auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
             if (!dialog || !dialog->isVisible()) return;
             proposed = dialog->findChild<QComboBox*>("printers")->currentText();
+            proposed += u' ' + dialog->printer()->pageLayout().pageSize().name();
             dialog->reject();
         });
         look.start(100);
         EXPECT_FALSE(NumberedPages().Print(false, false));
-        EXPECT_EQ(proposed == "Laser", !isFile) << proposed.toStdString();
+        EXPECT_EQ(proposed, isFile ? "Print to File (PDF) A3" : "Laser A4");
     }
 }
