@@ -369,6 +369,11 @@ bool CLitScenarioManager::Import(LitScenarioReader& reader, const QString& path,
     const auto scenario = LitMake<CLitScenario>();
     LitScenarioTracks tracks;
     const bool isRead = Read(reader, path, *scenario, tracks);
+    static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link");
+    for (const auto& [object, own] : tracks)
+        if (const auto links = own.find(s_nLink); links != own.end() && links->second->GetKeyMap())
+            for (const auto& [time, key] : links->second->GetKeyMap()->GetKeys())
+                terms.LeadToOwnView(key->GetValue());
     ApplyTracks(tracks);
     if (group) TakeAnnotationsAlong(reader.GetTakenAlong(), group);
     TellMessages(reader);

@@ -6,6 +6,7 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 
@@ -261,4 +262,14 @@ void LitQuantityConversion::Convert(CLitProperty& value, double scale) const {
     };
     convert(dynamic_cast<CLitPropNumerical<float>*>(&value));
     convert(dynamic_cast<CLitPropNumerical<double>*>(&value));
+}
+
+bool LitDocumentTerms::LeadToOwnView(CLitProperty* value) const {
+    auto* const link = dynamic_cast<CLitProp<CLitLink>*>(value);
+    const auto own = link ? m_viewLinks.find(link->GetValue().m_strValue) : m_viewLinks.end();
+    if (own == m_viewLinks.end()) return false;
+    CLitLink changed = link->GetValue();
+    changed.m_strValue = own->second;
+    link->SetValue(changed);
+    return true;
 }

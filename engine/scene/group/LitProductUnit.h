@@ -83,9 +83,13 @@ private:
     int m_nDepth = 0;
 };
 
-/// What a document that joins another one means by its numbers, and by those names of user
-/// properties that mean something else there.
+/// What a document that joins another one means by its numbers, by those names of user properties
+/// that mean something else there, and by its links to views.
 struct LitDocumentTerms {
+    /// Lets a value that is such a link lead to the document's own view. False for others.
+    bool LeadToOwnView(CLitProperty* value) const;
+
     LitQuantityConversion m_quantities;
     std::map<QString, LitRef<CLitMetaPropertyDef>> m_otherDefinitions;
+    std::map<QString, QString> m_viewLinks = {};
 };

@@ -66,8 +66,9 @@ CLitAssyGroup* GetTarget(CLitSceneManager& scene, const LitModelLoad& load) {
 }
 
 /// The views that a document inside another one names are its own, whatever else has the same name.
-void NameOwnViews(const LitCreatedObjects& created, const CLitLoadContext& context) {
-    std::map<QString, QString> links;
+void NameOwnViews(const LitCreatedObjects& created, const CLitLoadContext& context,
+                  LitDocumentTerms& terms) {
+    std::map<QString, QString>& links = terms.m_viewLinks;
     const auto addLinks = [&links](const QString& name, const QString& chosen) {
         for (const char* const scheme : {"view://", "config://"})
             links[scheme + name] = "view://" + chosen;
@@ -79,19 +80,10 @@ void NameOwnViews(const LitCreatedObjects& created, const CLitLoadContext& conte
             addLinks(view->GetDisplayName(), view->GetName());
     static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link"),
                               s_nView = CLitPropIDServer::Instance().GetID(u"ViewGuid");
-    const auto leadToOwn = [&links](CLitProperty* property) {
-        auto* const link = dynamic_cast<CLitProp<CLitLink>*>(property);
-        const auto own = link ? links.find(link->GetValue().m_strValue) : links.end();
-        if (own == links.end()) return false;
-        CLitLink value = link->GetValue();
-        value.m_strValue = own->second;
-        link->SetValue(value);
-        return true;
-    };
     for (const LitRef<CLitObject>& object : created) {
         if (auto* const view = dynamic_cast<CLitView*>(object.get()))
             for (const auto& [recorded, values] : view->GetPropertyMap().GetObjectSets())
-                if (values) leadToOwn(values->FindProperty(s_nLink));
+                if (values) terms.LeadToOwnView(values->FindProperty(s_nLink));
         auto* const owner = dynamic_cast<CLitModifiable*>(object.get());
         if (!owner) continue;
         auto* const view = dynamic_cast<CLitPropString*>(owner->GetNeutralProperty(s_nView));
@@ -102,8 +94,8 @@ void NameOwnViews(const LitCreatedObjects& created, const CLitLoadContext& conte
         }
         if (const CLitTrack* const track = owner->GetTrack(s_nLink); track && track->GetKeyMap())
             for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-                leadToOwn(key->GetValue());
-        if (leadToOwn(owner->GetNeutralProperty(s_nLink))) owner->ResetToNeutral(s_nLink);
+                terms.LeadToOwnView(key->GetValue());
+        if (terms.LeadToOwnView(owner->GetNeutralProperty(s_nLink))) owner->ResetToNeutral(s_nLink);
     }
 }
 
@@ -208,7 +200,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
             load.m_branches.push_back(node);
         if (!node && dynamic_cast<CLitSelection*>(object.get())) load.m_bSelectionGroups = true;
     }
-    if (load.m_pParent || !context.m_names.empty()) NameOwnViews(created, context);
+    if (load.m_pParent || !context.m_names.empty()) NameOwnViews(created, context, load.m_terms);
     if (load.m_pParent) {
         QSet<QString> content;
         for (const auto& [name, chosen] : context.m_names)
