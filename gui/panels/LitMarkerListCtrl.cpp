@@ -7,15 +7,18 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "platform/Texts.h"
 
+#include <QHelpEvent>
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <QToolTip>
 
 #include <algorithm>
 
 namespace {
 
-constexpr int CONTEXT_MENU = 13041;
+constexpr int CONTEXT_MENU = 13041, TEXT_VIEW_IS_SHOWN = 70049;
 
 } // namespace
 
@@ -85,6 +88,14 @@ void CLitMarkerListCtrl::Fill() {
     for (const auto& [time, marker] : keyframer->GetMarkers())
         AddThumbnail(marker->GetLabel(), marker->GetThumbnail(), time);
     Mark(keyframer->GetMarkerAtOrBefore(std::int32_t(keyframer->GetTime())));
+}
+
+bool CLitMarkerListCtrl::viewportEvent(QEvent* event) {
+    if (event->type() != QEvent::ToolTip || isEnabled() || count() == 0)
+        return CLitThumbnailListCtrl::viewportEvent(event);
+    QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
+                       platform::text(TEXT_VIEW_IS_SHOWN), this);
+    return true;
 }
 
 void CLitMarkerListCtrl::OnChosen(int frame) {

@@ -30,6 +30,8 @@ public:
     void OnModeApplied(CLitObject*, const LitVornicMode*) override { FollowMode(); }
 
 protected:
+    /// A disabled list says how to get back to the animation.
+    bool viewportEvent(QEvent* event) override;
     /// The value is the marker's frame.
     void OnChosen(int frame) override;
     void OnDoubleClicked(int row) override;

@@ -38,6 +38,7 @@
 #include <QScrollBar>
 #include <QTimer>
 #include <QToolButton>
+#include <QToolTip>
 
 namespace {
 
@@ -619,7 +620,10 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
     EXPECT_TRUE(Core().IsAnimationMode());
     Do({At(list, 0), "click --repeat 2 --delay 60 1"});
     ASSERT_TRUE(waitFor([&] { return !Core().IsAnimationMode(); }));
-    EXPECT_FALSE(FindList<CLitMarkerListCtrl>().isEnabled());
+    auto& markers = FindList<CLitMarkerListCtrl>();
+    EXPECT_FALSE(markers.isEnabled());
+    Do({At(markers, 0)});
+    EXPECT_TRUE(waitFor([] { return QToolTip::text().startsWith("A view is shown."); }));
     // The keyboard passes them by.
     Do({"key F6", "key F6"});
     EXPECT_EQ(QGuiApplication::focusWindow(), Frame().GetView()->GetViewport()->GetWindow());
