@@ -416,7 +416,8 @@ public:
             }
         } while (MatchNumbers(true) || (m_bExport && MatchDetached()) || MatchRegrouped(false) ||
                  (m_bExport && MatchBodies()) || MatchNumbers(false) || MatchRegrouped(true) ||
-                 (m_bExport && (MatchReturned() || MatchRenamed() || MatchReplaced())));
+                 (m_bExport &&
+                  (MatchReturned() || MatchRenamed() || MatchReplaced() || FollowRenamed())));
         if (m_bExport)
             for (const GroupNodes& group : m_groups) {
                 FollowUnited(group);
@@ -455,6 +456,7 @@ private:
     bool MatchReturned();
     bool MatchRenamed();
     bool MatchReplaced();
+    bool FollowRenamed();
     bool MatchDetached();
     bool MatchBodies();
     void FollowUnited(const GroupNodes& group);
@@ -871,6 +873,50 @@ bool Comparison::MatchReplaced() {
         Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
              Combine(group.m_pair.m_formerPlace, former.m_place));
         isFound = true;
+    }
+    return isFound;
+}
+
+/// Of several equal parts that were renamed and moved at once, those of the former name are the
+/// only ones that have gone with their shape, and those of the new one the only ones that have
+/// come. They are compared as if the name had stayed.
+bool Comparison::FollowRenamed() {
+    bool isFound = false;
+    for (GroupNodes& group : m_groups) {
+        std::vector<EqualNodes*> gone, added;
+        for (auto& [name, nodes] : group.m_parts) {
+            std::erase_if(nodes.m_present,
+                          [this](const Present& node) { return IsKnown(*node.m_pNode); });
+            std::erase_if(nodes.m_former,
+                          [this](const auto& former) { return IsTaken(former.second); });
+            if (nodes.m_numbers.empty() && !nodes.m_former.empty()) gone.push_back(&nodes);
+            if (nodes.m_formerNumbers.empty() && !nodes.m_present.empty()) added.push_back(&nodes);
+        }
+        constexpr std::size_t MAX_PAIRS = 1'000'000;
+        if (gone.size() * added.size() > MAX_PAIRS) continue;
+        const auto isSame = [](const EqualNodes* nodes, const EqualNodes* others) {
+            const Present& node = nodes->m_present.front();
+            const Former& former = others->m_former.begin()->second;
+            return IsAssembly(*node.m_pNode) == IsAssembly(former.m_node) &&
+                   node.m_size.IsSame(former.m_size);
+        };
+        std::vector<std::pair<EqualNodes*, EqualNodes*>> renamed;
+        for (EqualNodes* const nodes : added) {
+            const auto isFormer = [&](const EqualNodes* other) { return isSame(nodes, other); };
+            const auto former = std::ranges::find_if(gone, isFormer);
+            if (former != gone.end() && std::ranges::count_if(gone, isFormer) == 1 &&
+                std::ranges::count_if(
+                    added, [&](const EqualNodes* other) { return isSame(other, *former); }) == 1)
+                renamed.emplace_back(nodes, *former);
+        }
+        for (const auto& [nodes, former] : renamed) {
+            nodes->m_former = std::exchange(former->m_former, {});
+            nodes->m_formerNumbers = former->m_formerNumbers;
+            nodes->m_bNumbersWritten = former->m_bNumbersWritten;
+            nodes->m_nLastFormer = std::max(nodes->m_nLastFormer, former->m_nLastFormer);
+            MatchPlaces(group, *nodes);
+            isFound = true;
+        }
     }
     return isFound;
 }

@@ -631,6 +631,16 @@ TEST_F(LitFormerExportTest, PartsMayGetAnotherGroupAndAnotherPlaceAtOnce) {
     }
 }
 
+TEST_F(LitFormerExportTest, EqualPartsMayBeRenamedAndMovedAtOnce) {
+    const Identifiers known =
+        ExportGrouped({{"", "Plate-1", 0}, {"", "Pin-1", 1}, {"", "Pin-2", 2}, {"", "Pin-3", 4}});
+    const Identifiers moved = ExportGrouped(
+        {{"", "Plate-1", 0}, {"", "Bolt-1", 11}, {"", "Bolt-2", 12}, {"", "Bolt-3", 14}});
+    for (const int place : {1, 2, 4})
+        EXPECT_EQ(moved.at({(place + 10) * 1000, 0}).toStdString(),
+                  known.at({place * 1000, 0}).toStdString());
+}
+
 TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
     const Part base{"", "Base-1", 0}, parts[] = {{"", "Gear-1", 1}, {"", "Shaft-1", 2}};
     const QString handbook = m_folder.filePath("Handbook.vrkXml");
