@@ -23,7 +23,7 @@ constexpr QSize FILE_DIALOG_SIZE(820, 460);
 constexpr int FILE_DIALOG_FRAME = 40;
 constexpr int FILE_PLACES_WIDTH = 140;
 /// Name, size, type, date.
-constexpr int FILE_COLUMN_WIDTHS[] = {230, 80, 160, 150};
+constexpr int FILE_COLUMN_WIDTHS[] = {210, 100, 160, 150};
 
 void LoadRecentFolders(CLitHistoryCombo& list) {
     list.LoadHistory(QStringLiteral("GuiSettings\\HistoryFolder"),
