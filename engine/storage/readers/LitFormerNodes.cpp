@@ -455,6 +455,7 @@ private:
     bool MatchRegrouped(bool moved);
     bool MatchReturned();
     bool MatchRenamed();
+    bool HaveMostInCommon(CLitAssyNode& assembly, const Former& former) const;
     bool MatchReplaced();
     bool FollowRenamed();
     bool MatchDetached();
@@ -849,6 +850,27 @@ bool Comparison::MatchRenamed() {
     return isFound;
 }
 
+/// Of the names of what lies in them. Parts have none in common.
+bool Comparison::HaveMostInCommon(CLitAssyNode& assembly, const Former& former) const {
+    CLitAssyGroup* const group = assembly.AsGroup();
+    if (!group || !IsAssembly(assembly)) return false;
+    std::map<QString, int> counts;
+    std::size_t total = 0, common = 0;
+    for (const Former& child : ListFormer(former.m_node, former.m_known.m_path)) {
+        ++counts[ReadName(child.m_node, former.m_node).m_part];
+        ++total;
+    }
+    for (CLitAssyNode& child : group->GetChildren()) {
+        if (!IsGeometry(child)) continue;
+        ++total;
+        if (int& count = counts[GetName(child).m_part]; count > 0) {
+            --count;
+            ++common;
+        }
+    }
+    return common * 4 > total;
+}
+
 /// A part that was renamed and moved at once is the only one that has gone, and the only new one.
 /// Other instances of what has stayed may have gone or come.
 bool Comparison::MatchReplaced() {
@@ -868,7 +890,7 @@ bool Comparison::MatchReplaced() {
         const Former& former = *gone.front();
         const Present& node = *added.front();
         if (IsAssembly(*node.m_pNode) != IsAssembly(former.m_node) ||
-            !node.m_size.IsSame(former.m_size))
+            !(node.m_size.IsSame(former.m_size) || HaveMostInCommon(*node.m_pNode, former)))
             continue;
         Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
              Combine(group.m_pair.m_formerPlace, former.m_place));

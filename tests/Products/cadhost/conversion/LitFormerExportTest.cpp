@@ -641,6 +641,14 @@ TEST_F(LitFormerExportTest, EqualPartsMayBeRenamedAndMovedAtOnce) {
                   known.at({place * 1000, 0}).toStdString());
 }
 
+TEST_F(LitFormerExportTest, AnAssemblyMayBeRenamedMovedAndChangedAtOnce) {
+    const Identifiers known = ExportGrouped({{"Unit-1", "Plate-1", 0}, {"Unit-1", "Pin-1", 1}});
+    const Identifiers changed = ExportGrouped(
+        {{"Drive-2", "Plate-1", 0}, {"Drive-2", "Pin-1", 5}, {"Drive-2", "Nut-1", 7}});
+    EXPECT_EQ(changed.at({0, 0}).toStdString(), known.at({0, 0}).toStdString());
+    EXPECT_EQ(changed.at({5000, 0}).toStdString(), known.at({1000, 0}).toStdString());
+}
+
 TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
     const Part base{"", "Base-1", 0}, parts[] = {{"", "Gear-1", 1}, {"", "Shaft-1", 2}};
     const QString handbook = m_folder.filePath("Handbook.vrkXml");
