@@ -8,6 +8,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/group/LitProductUnit.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFList.h"
@@ -310,6 +311,7 @@ bool CLitKCmdChangeAssy::DropSourcedTracks(CLitAssyNode& node) {
 bool CLitKCmdChangeAssy::Apply() {
     if (!m_pVornic) return false;
     std::vector<Moved> moved;
+    std::vector<std::pair<CLitKAssyGroup*, double>> frameScales;
     bool hasDropped = false, isSpecial = true, hasChildren = false;
     m_resting.Restore();
     for (const Move& move : GetMoves()) {
@@ -321,10 +323,14 @@ bool CLitKCmdChangeAssy::Apply() {
         if (!m_bSwapped && group) m_resting.KeepMoved(*group, *move.m_target.m_parent);
         isSpecial &= group && IsBound(*group);
         if (group) moved.push_back({group, ListFrameParents(*group)});
+        if (group && node.GetParent() && move.m_target.m_parent)
+            frameScales.emplace_back(group, LitGetFrameScale(*node.GetParent()));
     }
     LitTreeReferences references(*m_pVornic);
     const Change change = MoveNodes();
     references.Update();
+    for (const auto& [group, scale] : frameScales)
+        if (group->GetParent()) LitKeepAnimationSpeed(*group, scale);
 
     if (m_bSwapped) {
         for (const Moved& node : moved) {

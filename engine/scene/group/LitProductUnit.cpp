@@ -209,16 +209,22 @@ void LitSetFrameScale(CLitKAssyGroup& group, double scale) {
     if (std::isfinite(scale) && std::abs(scale - 1) >= SAME) KeepFrameScale(group, scale);
 }
 
+static void ScaleLinkedAnimation(CLitKAssyGroup& group, double factor) {
+    // Those below are measured by it.
+    if (group.GetInstanceOfPath().isEmpty())
+        LitScaleLinkedAnimations(group, factor);
+    else
+        KeepFrameScale(group, GetOwnFrameScale(group) * factor);
+}
+
 void LitScaleLinkedAnimations(const CLitAssyGroup& top, double factor) {
-    for (CLitAssyNode& child : top.GetChildren()) {
-        CLitKAssyGroup* const group = child.AsKGroup();
-        if (!group) continue;
-        // Those below are measured by it.
-        if (group->GetInstanceOfPath().isEmpty())
-            LitScaleLinkedAnimations(*group, factor);
-        else
-            KeepFrameScale(*group, GetOwnFrameScale(*group) * factor);
-    }
+    for (CLitAssyNode& child : top.GetChildren())
+        if (CLitKAssyGroup* const group = child.AsKGroup()) ScaleLinkedAnimation(*group, factor);
+}
+
+void LitKeepAnimationSpeed(CLitKAssyGroup& group, double formerScale) {
+    const double factor = formerScale / LitGetFrameScale(*group.GetParent());
+    if (std::abs(factor - 1) >= SAME) ScaleLinkedAnimation(group, factor);
 }
 
 LitQuantityConversion::LitQuantityConversion(const CLitUnitManagerPropSet& from,

@@ -48,6 +48,8 @@ void LitSetFrameScale(CLitKAssyGroup& group, double scale);
 /// The document has got so many times the frames a second: for the groups below that stand for
 /// other documents.
 void LitScaleLinkedAnimations(const CLitAssyGroup& top, double factor);
+/// For a group that has come from another one, of that scale.
+void LitKeepAnimationSpeed(CLitKAssyGroup& group, double formerScale);
 
 /// Numbers with a unit are in those of their document, which has one each for lengths, areas and
 /// volumes. This turns numbers of one document into those of another.

@@ -1,6 +1,7 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -166,6 +167,24 @@ TEST_F(JoinedAnimationTest, KeepsItsSpeedWhenAnAnimationWithAnotherRateIsOpened)
         EXPECT_EQ(Find(*opened, "Bolt")->GetLastKeyTime(), end);
         // In the next round after opening, too.
         if (rate == 10) core = opened;
+    }
+}
+
+TEST_F(JoinedAnimationTest, KeepsItsSpeedWhenItIsMovedOutOfTheProductThatLinksIt) {
+    const LitRef<CLitVornic> hall = MakeHall();
+    ASSERT_TRUE(hall->GetSceneManager()->InsertProduct(At("line.vrkXml"), nullptr, "In", true));
+    auto* machine = dynamic_cast<CLitAssyNode*>(Find(*hall, "Bolt"));
+    while (machine->GetParent() && machine->AsGroup()->GetInstanceOfPath().isEmpty())
+        machine = machine->GetParent();
+    const std::int32_t end = Find(*hall, "Bolt")->GetLastKeyTime();
+    const auto command = LitMake<CLitKCmdChangeAssy>(hall.get());
+    command->SetParent(machine, hall->GetSceneManager()->GetAssyRoot());
+    hall->GetCommandManager()->PushCommand(command);
+    for (const bool undone : {false, true}) {
+        if (undone) hall->GetCommandManager()->Undo();
+        EXPECT_EQ(Find(*hall, "Bolt")->GetLastKeyTime(), end);
+        ASSERT_TRUE(hall->GetIOManager()->SaveByExtension({}, At("hall.vrkXml"), {}));
+        EXPECT_EQ(Find(*OpenDocument(At("hall.vrkXml")), "Bolt")->GetLastKeyTime(), end) << undone;
     }
 }
 
