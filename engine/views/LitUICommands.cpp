@@ -10,6 +10,7 @@
 #include "engine/commands/views/LitCmdRememberToggled.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -379,9 +380,23 @@ static LitRef<CLitCmdChangeVisibility> MakeShown(const CLitVornic& core,
     return command;
 }
 
+/// The products that haven't come so far. What couldn't be read isn't tried each time.
+static void LoadRest(const CLitVornic& core) {
+    CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    if (!loader) return;
+    loader->ForgetChangedFailures();
+    std::vector<CLitKAssyGroup*> groups;
+    core.GetSceneManager()->ListAssyGroups(groups);
+    std::erase_if(groups, [loader](const CLitKAssyGroup* group) {
+        return group->IsInstanceLoaded() || loader->HasFailed(*group);
+    });
+    if (!groups.empty()) loader->LoadToShow(groups);
+}
+
 void CLitUICommands::ShowAll() {
     CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
     if (!scene) return;
+    LoadRest(*m_pCore);
     std::vector<CLitActor*> actors;
     scene->GetAllActors(actors);
     // Cutting planes would hide half of what is shown, and lights are as the author has them.
@@ -394,6 +409,7 @@ void CLitUICommands::ShowAll() {
 void CLitUICommands::ShowAllGeometry() {
     CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
     if (!scene || !m_pViewport) return;
+    LoadRest(*m_pCore);
     std::vector<CLitActor*> actors;
     scene->GetGeometryActors(actors);
     PushVisibility(MakeShown(*m_pCore, actors));
@@ -443,13 +459,28 @@ std::vector<CLitKAssyGroup*> CLitUICommands::GetSelectedWithMissing() const {
     return groups;
 }
 
+/// Loads what the groups lack, and appends the parts that have come.
+static void LoadSelected(const CLitVornic& core, const std::vector<CLitKAssyGroup*>& groups,
+                         std::vector<CLitActor*>& actors) {
+    CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    if (!loader || !loader->LoadToShow(groups)) return;
+    const std::set<CLitActor*> known(actors.begin(), actors.end());
+    std::vector<CLitActor*> present;
+    for (CLitKAssyGroup* const group : groups)
+        CollectBranchActors(group, present, !group->IsActor());
+    std::ranges::copy_if(present, std::back_inserter(actors), [&known](CLitActor* actor) {
+        return !actor->IsSpecialActor() && !known.contains(actor);
+    });
+}
+
 void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
     if (!HasSelection()) return;
     std::vector<CLitActor*> actors = GetSelectedActors();
+    std::vector<CLitKAssyGroup*> groups = GetSelectedWithMissing();
+    if (mode != LIT_MODE_HIDDEN) LoadSelected(*m_pCore, groups, actors);
     if (mode != LIT_MODE_SHOWN) SpareLights(actors);
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     command->SetActorsVisibility(actors, mode);
-    std::vector<CLitKAssyGroup*> groups = GetSelectedWithMissing();
     std::erase_if(groups, [](const CLitKAssyGroup* group) { return group->IsActor(); });
     command->SetMissingVisibility(groups, mode);
     PushVisibility(command);
@@ -457,8 +488,11 @@ void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
 
 void CLitUICommands::IsolateSelection(bool ghost) {
     CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
-    const std::vector<CLitActor*> selected = GetSelectedActors();
-    if (!scene || selected.empty()) return;
+    if (!scene || !HasSelection()) return;
+    std::vector<CLitActor*> selected = GetSelectedActors();
+    const std::vector<CLitKAssyGroup*> groups = GetSelectedWithMissing();
+    LoadSelected(*m_pCore, groups, selected);
+    if (selected.empty()) return;
     std::vector<CLitActor*> others;
     scene->GetInvertibleActors(others);
     std::erase_if(others, [](const CLitActor* actor) {
@@ -477,7 +511,7 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
     command->SetMissingVisibility({scene->GetAssyRoot()},
                                   ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
-    command->SetMissingVisibility(GetSelectedWithMissing(), LIT_MODE_SHOWN);
+    command->SetMissingVisibility(groups, LIT_MODE_SHOWN);
     PushVisibility(command);
     ZoomFitAll();
     // Both are one step.

@@ -7,6 +7,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -71,8 +72,10 @@ bool LitActorSearch::Run(CLitSelectionGroupsTreeCtrl& tree, Way way) {
     }
 
     const auto step = LitMake<CLitCmdComposite>();
+    // First: what it loads is selected with its assembly.
+    const LitRef<CLitCommand> visibility = MakeVisibilityChange(*core, matches);
     step->AddCommand(MakeSelectionChange(*core, matches));
-    step->AddCommand(MakeVisibilityChange(*core, matches));
+    step->AddCommand(visibility);
     if (!step->GetCommands().empty()) core->GetCommandManager()->PushCommand(step);
     m_left = way == Way::ALL ? nullptr : CollectScope(*core);
     // The tree follows the selection first, so that the caret stays on the match.
@@ -177,10 +180,12 @@ LitRef<CLitCommand> LitActorSearch::MakeSelectionChange(CLitVornic& core,
 
 LitRef<CLitCommand> LitActorSearch::MakeVisibilityChange(CLitVornic& core,
                                                          const Matches& matches) const {
-    const std::unordered_set<CLitActor*> matched = GetMatchedActors(matches);
     std::vector<CLitKAssyGroup*> assemblies;
     for (const LitRef<CLitKAssyGroup>& match : matches)
         if (!match->IsActor()) assemblies.push_back(match.get());
+    if (CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager(); loader && m_bShow)
+        loader->LoadToShow(assemblies);
+    const std::unordered_set<CLitActor*> matched = GetMatchedActors(matches);
     const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
     if (m_bShow) {
         for (CLitActor* const actor : matched)

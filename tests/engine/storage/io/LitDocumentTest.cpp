@@ -29,6 +29,7 @@
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitModifier.h"
@@ -976,6 +977,37 @@ TEST_F(LitDocumentTest, a_product_that_was_missing_can_be_loaded_once_it_is_ther
     core->GetLoadOnDemandManager()->LoadGroups({core->GetSceneManager()->GetAssyRoot()});
     EXPECT_EQ(HeightOf(*core, "a.rod"), 3);
     EXPECT_EQ(HeightOf(*core, "inner.b.rod"), 3);
+}
+
+TEST_F(LitDocumentTest, a_product_comes_when_a_command_shows_it) {
+    for (const char* const name : {"a.vrkXml", "b.vrkXml", "c.vrkXml"})
+        Save(*MakeParts(), name);
+    WriteObjects("plant.vrkXml", R"(<CLitAssyGroup Ident="a" IsInstanceOf="a.vrkXml"/>)"
+                                 R"(<CLitAssyGroup Ident="b" IsInstanceOf="b.vrkXml"/>)"
+                                 R"(<CLitAssyGroup Ident="c" IsInstanceOf="c.vrkXml"/>)");
+    CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+    const LitRef<CLitVornic> core = OpenDocument(At("plant.vrkXml"));
+    CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+    const auto select = [&core](const char* group) {
+        core->GetSelectionManager()->Select(
+            core->GetSceneManager()->FindNodeByPath(QString(group))->AsKGroup());
+    };
+    const auto isShown = [&core](const char* part) {
+        return Part(*core, part) && Part(*core, part)->IsVisible();
+    };
+    CLitUICommands commands(nullptr, core.get());
+    select("a");
+    commands.SetSelectionVisibility(LIT_MODE_SHOWN);
+    EXPECT_TRUE(isShown("a.rod"));
+    select("b");
+    commands.IsolateSelection(false);
+    EXPECT_FALSE(isShown("a.rod"));
+    EXPECT_TRUE(isShown("b.rod"));
+    EXPECT_FALSE(Part(*core, "c.rod"));
+    core->GetCommandManager()->Undo();
+    EXPECT_TRUE(isShown("a.rod"));
+    commands.ShowAll();
+    EXPECT_TRUE(isShown("c.rod"));
 }
 
 TEST_F(LitDocumentTest, a_head_product_leaves_the_documents_inside_it_alone) {
