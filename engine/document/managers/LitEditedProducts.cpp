@@ -93,6 +93,11 @@ Component GetComponent(const CLitAssyGroup& instance, const GetName& getName) {
     return {name + u'\n' + GetText(instance, u"Meta.BKConfig"), GetShape(instance)};
 }
 
+/// Whatever shape it has in other versions. An assembly may have the name that a part had.
+QString GetKind(const Component& component) {
+    return component.first + u'\n' + component.second.section(u'\n', 0, 0);
+}
+
 /// A component and whether its instances are meant, or the solids in them.
 using ComponentLevel = std::pair<Component, bool>;
 
@@ -143,7 +148,7 @@ std::unordered_map<const CLitAssyNode*, Common> FindCommon(const CLitAssyGroup& 
     CommonTexts texts;
     std::unordered_map<const CLitAssyNode*, Common> common;
     for (auto& [node, level] : nodes) {
-        common[node].m_component = level.first.first;
+        common[node].m_component = GetKind(level.first);
         // In older exports each instance that has a name of its own is a component of its own.
         if (instances[level.first] == 1) level.first.first.clear();
         for (const QStringView property : {PART_NUMBER, PART_NAME})
@@ -480,7 +485,7 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
             VisitComponents(loaded, std::bind_front(&LitEditedProducts::GetFormerName, this),
                             [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
                                 levels.emplace(&node, level);
-                                components.insert(level.first.first);
+                                components.insert(GetKind(level.first));
                             });
         std::map<ComponentLevel, std::vector<const CLitAssyNode*>> renamed;
         for (XmlElement element = product->m_waiting.root().firstChild(), next; element;
@@ -495,7 +500,7 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
             const auto isOther = [&](const CLitModifiable* object) {
                 const auto level = levels.find(dynamic_cast<const CLitAssyNode*>(object));
                 return !component.isEmpty() && level != levels.end() &&
-                       level->second.first.first != component;
+                       GetKind(level->second.first) != component;
             };
             // What was renamed in CAD has its former name nowhere.
             if (components.contains(component) && std::ranges::any_of(named, isOther))

@@ -778,7 +778,7 @@ TEST_F(LitFormerExportTest, NewInstancesInHandbooksAreOnTheLineOfTheirComponent)
 }
 
 TEST_F(LitFormerExportTest, ReplacedPartsInHandbooksGiveTheirNumberToNoOthers) {
-    // By their places.
+    // By their places, with their configurations and the assemblies that they are alone in.
     using Names = std::map<int, const char*>;
     const auto exportParts = [this](const Names& names) {
         ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
@@ -786,9 +786,15 @@ TEST_F(LitFormerExportTest, ReplacedPartsInHandbooksGiveTheirNumberToNoOthers) {
             const QString name = text;
             ModelDocument& part = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
             addBlock(part, 0.01, 0.01, name.contains(u"long") ? 0.03 : 0.01);
-            ModelComponent& added =
-                model.top().add(part, name.section(u' ', 0, 0) + QStringLiteral("-%1").arg(place),
-                                translation(place, 0, 0));
+            ModelComponent* group = &model.top();
+            if (name.contains(u'/'))
+                group = &group->add(model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm"),
+                                    name.section(u'/', 0, 0) + QStringLiteral("-%1").arg(place),
+                                    translation(0, 0, 0));
+            group->m_configuration.clear();
+            ModelComponent& added = group->add(
+                part, name.section(u'/', -1).section(u' ', 0, 0) + QStringLiteral("-%1").arg(place),
+                translation(place, 0, 0));
             added.m_configuration = name.section(u' ', 1);
         }
         Export(model);
@@ -805,6 +811,7 @@ TEST_F(LitFormerExportTest, ReplacedPartsInHandbooksGiveTheirNumberToNoOthers) {
          {{1, "Screw"}, {2, "Pin"}, {4, "Pin"}},
          "6 Bolt: 1"},
         {{{1, "Screw"}, {4, "Pin"}}, {{1, "Pin"}, {4, "Pin"}}, "6 Bolt: 1"},
+        {{{1, "Screw"}, {4, "Pin"}}, {{1, "Screw/Shank"}, {4, "Pin"}}, "6 Bolt: 1"},
         // Renamed.
         {{{1, "Screw"}, {2, "Screw"}}, {{1, "M8"}, {2, "M8"}, {3, "M8"}}, "6 Bolt: 3"}};
     for (const auto& [former, present, expected] : cases) {
