@@ -163,6 +163,8 @@ QStringList ListGeometryFiles(const CLitVornic& core, const QString& file) {
 
 /// Some values of an actor stand in its geometry: they are set again when it has come.
 void ApplyLook(CLitActor& actor) {
+    // What it looks like without its tracks is kept before these change it.
+    if (actor.HasTracks()) actor.UpdateNow();
     const LitRef<CLitPropertySet> neutral = actor.GetNeutralSet();
     if (!neutral) return;
     static const std::int32_t s_location = CLitPropIDServer::Instance().GetID(u"Actor.Location");

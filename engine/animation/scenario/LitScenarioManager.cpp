@@ -169,9 +169,9 @@ void CLitScenarioManager::OnTracksChanged(CLitObject*, const std::vector<CLitTra
     SetModified(m_bModified, m_bRearranged, std::move(removed));
 }
 
-CLitScenarioManager::Groups CLitScenarioManager::ListLoadedGroups() const {
+CLitScenarioManager::Groups CLitScenarioManager::ListGroups() const {
     Groups groups;
-    m_pVornic->GetSceneManager()->CollectFlaggedGroups(groups);
+    m_pVornic->GetSceneManager()->ListAssyGroups(groups);
     return groups;
 }
 
@@ -223,7 +223,7 @@ bool CLitScenarioManager::LoadRoot(LitScenarioReader& reader, const QString& pat
 
 bool CLitScenarioManager::LoadWithDocument(const QString& path) {
     if (!CanAnimate(m_pVornic)) return false;
-    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListLoadedGroups());
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListGroups());
     const bool isRead = LoadRoot(reader, path);
     TakeAnnotationsAlong(reader.GetTakenAlong(), nullptr);
     return isRead;
@@ -236,7 +236,7 @@ bool CLitScenarioManager::CanLoadScenario(const QString& path) const {
 
 bool CLitScenarioManager::LoadScenario(const QString& path) {
     if (!CanAnimate(m_pVornic)) return false;
-    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListLoadedGroups());
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListGroups());
     if (!reader.CanRead(path)) {
         TellMessages(reader);
         return false;
@@ -272,8 +272,8 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
 
 LitTakenAlong CLitScenarioManager::ReadChildren(const platform::XmlDocument& document,
                                                 CLitScenario& root, LitScenarioTracks& tracks) {
-    // They are stretched by their whole length and find their nodes among all that is loaded.
-    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT_TRACKS, ListLoadedGroups());
+    // They are stretched by their whole length and find their nodes among all that are there.
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT_TRACKS, ListGroups());
     const AnimationUpdate update(*m_pVornic);
     const QScopedValueRollback loading(m_bLoading, true);
     reader.ReadScenario(document, m_root->m_strAbsoluteFilename, root, tracks);

@@ -109,8 +109,8 @@ private:
     void SetModified(bool modified, bool rearranged, TrackKeys removed);
     void AddLoadedTracks(const LitScenarioTracks& tracks);
 
-    /// The groups whose content is loaded.
-    Groups ListLoadedGroups() const;
+    /// Also parts whose geometry is loaded later: their animation may be what shows them.
+    Groups ListGroups() const;
     bool LoadRoot(LitScenarioReader& reader, const QString& path);
     /// The group is the one that has got the other document, or null.
     bool Import(LitScenarioReader& reader, const QString& path, const LitDocumentTerms& terms,

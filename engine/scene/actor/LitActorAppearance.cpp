@@ -11,7 +11,9 @@
 #include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/actor/LitIllustration.h"
 #include "engine/viewport/LitViewportPropSet.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "sgl/geosets/sglGeoSet.h"
 #include "sgl/state/sglBlending.h"
 #include "sgl/state/sglLighting.h"
@@ -565,8 +567,32 @@ void CLitActor::ApplyPendingChanges() {
     InvalidateBound();
 }
 
+template <class Property, class Value>
+static void PutAtRest(CLitActor& actor, const Property& former, const Value& value) {
+    const LitRef<Property> rest = LitClone(former);
+    rest->SetValue(value);
+    actor.SetNeutralValue(rest.get());
+}
+
+// Tracks that came before the geometry have kept the values at rest of an actor without a look.
+static void RestWithLook(CLitActor& actor, const CLitColor& look) {
+    if (!actor.HasTracks()) return;
+    CLitPropIDServer& ids = CLitPropIDServer::Instance();
+    static const std::int32_t s_color = ids.GetID(u"Actor.Color"),
+                              s_alpha = ids.GetID(u"Actor.Alpha"),
+                              s_alphaGiven = ids.GetID(LIT_ALPHA_GIVEN);
+    const auto* const color = dynamic_cast<const CLitPropColor*>(actor.GetNeutralProperty(s_color));
+    if (color && !color->GetValue().m_bDefined && actor.GetTrack(s_color))
+        PutAtRest(actor, *color, look);
+    const auto* const alpha = dynamic_cast<const CLitPropUChar*>(actor.GetNeutralProperty(s_alpha));
+    if (alpha && alpha->GetValue() == 255 && actor.GetTrack(s_alpha) &&
+        !actor.HasNeutralProperty(s_alphaGiven))
+        PutAtRest(actor, *alpha, look.m_nAlpha);
+}
+
 // But for those that the actor was given before its geometry came.
 void CLitActor::TakeColorsFrom(const CLitMaterial& material) {
+    RestWithLook(*this, material.m_diffuse);
     if (!GetOwnColor().m_bDefined) SetOwnColor(material.m_diffuse, false);
     if (GetAlpha() == 255) SetOwnAlpha(material.m_diffuse.m_nAlpha);
     SetEffectiveColor(LitGetSeenColor(*this));

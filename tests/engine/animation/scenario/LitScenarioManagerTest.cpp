@@ -21,6 +21,7 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "sgl/state/sglMaterial.h"
 #include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -132,6 +133,41 @@ TEST_F(LitScenarioManagerTest, AStretchedChildMovesEveryInstanceAlsoAfterASaveEl
     EXPECT_TRUE(Read("copy/bike.vrkSce").contains("IsInstanceOf=\"../rim.vrkSce\""));
     EXPECT_FALSE(Read("copy/bike.vrkSce").contains("Wheel.Rim"));
     EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(LitScenarioManagerTest, PartsWhoseGeometryComesLaterPlayTheirScenariosFromTheirOwnLook) {
+    const auto glass = sglMake<sglMaterial>();
+    glass->setDiffuse(0, 0.8f, 0, GL_FRONT_AND_BACK);
+    glass->setAlpha(0.4f, GL_FRONT_AND_BACK);
+    Node("Bike.Wheel.Rim").AsActor()->GetDrawables().front()->setStatelets(0, {glass});
+    Node("Bike.Spare.Wheel.Rim").SetVisibilityState(LIT_INVISIBLE, true);
+    Save("bike.vrkXml");
+    const QByteArray fade = "<CLitActorMesh NetGuid='Bike.Wheel.Rim'><Tracks>"
+                            "<Track><Key Time='5'><Actor.Alpha Value='255'/></Key></Track>"
+                            "<Track><Key Time='5'><Actor.Color R='200' G='0' B='0'/></Key></Track>"
+                            "</Tracks></CLitActorMesh>";
+    Write("fade.vrkSce", File({}, fade));
+    const QByteArray scenarios[] = {File(Child(0, "rim.vrkSce") + Child(1, "fade.vrkSce")),
+                                    File(Child(0, "rim.vrkSce"), fade)};
+    for (const QByteArray& scenario : scenarios) {
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        CLitProjectSet::Pending()->SetLoadVisibleActorsOnly(true);
+        OpenWith(scenario);
+        ASSERT_FALSE(Node("Bike.Spare.Wheel.Rim").AsActor()->GetGeode());
+        EXPECT_EQ(Keys(), "0,50|0,50|");
+        ExpectPlaceAt(50, "Bike.Wheel.Rim", 10, 3);
+
+        CLitKAssyGroup& rim = Node("Bike.Wheel.Rim");
+        EXPECT_EQ(rim.GetAlpha(), 255);
+        rim.ResetToNeutral(IdOf(u"Actor.Alpha"));
+        rim.ResetToNeutral(IdOf(u"Actor.Color"));
+        EXPECT_EQ(rim.GetAlpha(), 102);
+        EXPECT_EQ(rim.GetOwnColor().m_nGreen, 204);
+
+        Save("bike.vrk");
+        Open("bike.vrk");
+        EXPECT_EQ(Keys(), "0,50|0,50|");
+    }
 }
 
 TEST_F(LitScenarioManagerTest, ChildrenCombineByPriorityModeAndScope) {
