@@ -92,7 +92,6 @@ void CLitScenarioManager::ObserveScenarios() {
         const auto& children = m_observed[i]->GetChildren();
         m_observed.insert(m_observed.end(), children.begin(), children.end());
     }
-    m_bModified = m_bModified || m_bRearranged;
     // Those that stay are where they were loaded.
     std::map<const CLitScenario*, Arrangement> loaded;
     for (const LitRef<CLitScenario>& scenario : m_observed) {

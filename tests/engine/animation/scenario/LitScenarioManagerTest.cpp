@@ -647,6 +647,10 @@ TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterMoveWithTheOthersAlsoWhenA
     EXPECT_EQ(Node("Shop.Bike.Wheel.Rim").GetLastKeyTime(), 60);
     EXPECT_EQ(step.m_nStartTime, 30);
     EXPECT_TRUE(Manager().IsModified());
+    // As an undo does.
+    step.SetStartTime(10);
+    EXPECT_FALSE(Manager().IsModified());
+    step.SetStartTime(30);
     Save("shop.vrkXml");
     Open("shop.vrkXml");
     EXPECT_EQ(Node("Shop.Bike.Wheel.Rim").GetLastKeyTime(), 80);
