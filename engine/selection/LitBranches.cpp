@@ -68,12 +68,30 @@ void AddDescendants(CLitAssyNode* node, CLitSelection& selection) {
         if (child.AsGroup()) AddBranchToSelection(&child, selection, true);
 }
 
+/// Nothing else can be selected for it.
+static bool AwaitsAllParts(CLitAssyNode* node) {
+    std::vector<CLitActor*> actors;
+    CollectBranchActors(node, actors, false);
+    if (!node || !node->AsGroup() || !actors.empty()) return false;
+    std::vector<CLitAssyNode*> nodes;
+    node->AsGroup()->CollectNodes(nodes);
+    return std::ranges::any_of(nodes, [](CLitAssyNode* below) {
+        const CLitAssyGroup* const group = below->AsGroup();
+        return group && LitLacksContent(*group);
+    });
+}
+
 LitRef<CLitSelection> ExpandToActors(const CLitSelection& selection) {
     const auto result = LitMake<CLitSelection>();
     for (const LitRef<CLitModifiable>& group : selection.GetMissing())
         result->AddMissing(*group);
-    for (const LitRef<CLitModifiable>& object : selection.GetObjects())
-        CollectBranchSelection(dynamic_cast<CLitAssyNode*>(object.get()), *result, false);
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects()) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
+        if (AwaitsAllParts(node))
+            result->Add(node);
+        else
+            CollectBranchSelection(node, *result, false);
+    }
     return result;
 }
 

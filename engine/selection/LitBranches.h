@@ -22,7 +22,7 @@ void AddBranchToSelection(CLitAssyNode* node, CLitSelection& selection, bool rec
 /// Adds the groups below the node.
 void AddDescendants(CLitAssyNode* node, CLitSelection& selection);
 
-/// The actors among the members and below them.
+/// The actors among the members and below them, and assemblies whose parts haven't come yet.
 LitRef<CLitSelection> ExpandToActors(const CLitSelection& selection);
 /// The assemblies among the members and those that hold the actors among them, none of which lies
 /// in another.

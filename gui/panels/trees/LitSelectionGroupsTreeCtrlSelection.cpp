@@ -175,6 +175,13 @@ void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
     else if (const auto* const set = row.As<CLitSelection>())
         *toggled += set->GetObjects();
 
+    // An assembly whose parts haven't come stands for them, unless one around it is selected.
+    if (group && toggled->IsEmpty() &&
+        !present->GetMissing().contains(LitRef<CLitModifiable>(group))) {
+        toggled->Clear();
+        toggled->Add(group);
+    }
+
     // In assembly mode an assembly's row stands for that assembly, even inside a selected one.
     const bool exact = manager->GetAssemblyMode() && group && !group->IsActor();
     const auto asSelected = [&](const CLitSelection& objects) {

@@ -445,6 +445,30 @@ TEST_F(LitAssemblyTreeCtrlTest, a_click_selects_an_assembly_whose_products_are_a
     EXPECT_EQ(Selected(), "Pumps");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, several_assemblies_are_selected_together_before_their_parts_come) {
+    for (const char* const name : {"A", "B", "C"}) {
+        const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+        group->SetDisplayName(name);
+        group->SetInstance("pump.vrkXml", "/models/pump.vrkXml", true, false);
+        Node("Root").AddChild(group.get());
+    }
+    m_core->GetSceneManager()->NotifySceneUpdated();
+    m_tree.ExpandAll(true);
+    const struct {
+        const char* row;
+        Qt::KeyboardModifiers keys;
+        const char* selected;
+    } clicks[] = {{"A", {}, "A"},
+                  {"C", Qt::ShiftModifier, "A B C"},
+                  {"B", Qt::ControlModifier, "A C"},
+                  {"Lid", Qt::ControlModifier, "A C Lid"},
+                  {"B", Qt::ControlModifier, "A B C Lid"}};
+    for (const auto& [row, keys, selected] : clicks) {
+        Click(Find(row), keys);
+        EXPECT_EQ(Selected(), selected);
+    }
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, lights_shine_on_when_the_assembly_around_them_is_hidden) {
     const auto lights = LitMake<CLitKAssyGroup>(m_core.get());
     lights->SetDisplayName("Lights");
