@@ -810,8 +810,8 @@ TEST_F(LitFormerExportTest, ReplacedPartsInHandbooksGiveTheirNumberToNoOthers) {
         {{{1, "Screw"}, {2, "Screw"}, {4, "Pin"}},
          {{1, "Screw"}, {2, "Pin"}, {4, "Pin"}},
          "6 Bolt: 1"},
-        {{{1, "Screw"}, {4, "Pin"}}, {{1, "Pin"}, {4, "Pin"}}, "6 Bolt: 1"},
-        {{{1, "Screw"}, {4, "Pin"}}, {{1, "Screw/Shank"}, {4, "Pin"}}, "6 Bolt: 1"},
+        {{{1, "Screw"}, {4, "Pin long"}}, {{1, "Pin long"}, {4, "Pin long"}}, "6 Bolt: 1"},
+        {{{1, "Screw"}, {4, "Pin long"}}, {{1, "Screw/Shank"}, {4, "Pin long"}}, "6 Bolt: 1"},
         // Renamed.
         {{{1, "Screw"}, {2, "Screw"}}, {{1, "M8"}, {2, "M8"}, {3, "M8"}}, "6 Bolt: 3"}};
     for (const auto& [former, present, expected] : cases) {
