@@ -4,6 +4,7 @@
 #include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitFluxManager.h"
+#include "engine/commands/history/LitTouchedValues.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -16,6 +17,7 @@
 #include <algorithm>
 #include <numeric>
 #include <ranges>
+#include <span>
 #include <utility>
 
 namespace {
@@ -61,6 +63,29 @@ void CollectChanged(const CLitCommand& command, LitValueIds& ids) {
             CollectChanged(*inner, ids);
     const auto* const change = dynamic_cast<const CLitCmdChangePropertyMap*>(&command);
     if (change && !change->KeepsRedo()) change->CollectChanged(ids);
+}
+
+void CollectHolders(CLitCommand& command, std::vector<LitTouchedValues*>& holders) {
+    if (const auto* const composite = dynamic_cast<const CLitCmdComposite*>(&command))
+        for (const LitRef<CLitCommand>& inner : composite->GetCommands())
+            CollectHolders(*inner, holders);
+    auto* const holder = dynamic_cast<LitTouchedHolder*>(&command);
+    if (holder && !holder->GetTouchedValues().IsEmpty())
+        holders.push_back(&holder->GetTouchedValues());
+}
+
+/// Undone in another order, commands don't bring back what others have changed before or after.
+void ForgetChanged(std::span<const LitRef<CLitCommand>> commands,
+                   std::span<const LitRef<CLitCommand>> others) {
+    std::vector<LitTouchedValues*> holders;
+    for (const LitRef<CLitCommand>& command : commands)
+        CollectHolders(*command, holders);
+    if (holders.empty()) return;
+    LitValueIds changed;
+    for (const LitRef<CLitCommand>& other : others)
+        CollectChanged(*other, changed);
+    for (LitTouchedValues* const values : holders)
+        values->Forget(changed);
 }
 
 /// Counts for as long as it lives. The manager may be reset meanwhile.
@@ -232,6 +257,9 @@ void CLitCommandManager::PutOnTop(std::size_t first) {
         return ids;
     };
     std::vector<Step> steps{getStep(first, end)};
+    const Step passed = getStep(end, m_nDone);
+    ForgetChanged(steps[0], passed);
+    ForgetChanged(passed, steps[0]);
     LitValueIds changed = listChanged(steps[0]);
     for (std::size_t next = end, last; !changed.empty() && next < m_nDone; next = last) {
         last = FindEnd(next);

@@ -8,6 +8,8 @@
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropertySet.h"
 
+#include <limits>
+
 struct LitTouchedValues::Entry {
     LitRef<CLitPropertySet> m_values;
     LitUntoldList m_untold;
@@ -49,6 +51,15 @@ void LitTouchedValues::CaptureAll(const CLitKeyframer& keyframer) {
     Clear(keyframer);
     for (const LitRef<CLitModifiable>& object : keyframer.GetTouchedObjects())
         Add(keyframer, *object);
+}
+
+void LitTouchedValues::Forget(const LitValueIds& ids) {
+    for (const auto& [object, entry] : m_values) {
+        constexpr std::int32_t lowest = std::numeric_limits<std::int32_t>::min();
+        for (auto at = ids.lower_bound({object.get(), lowest});
+             at != ids.end() && at->first == object.get(); ++at)
+            entry->m_values->RemoveProperty(at->second);
+    }
 }
 
 void LitTouchedValues::Restore(CLitKeyframer& keyframer, CLitModifiable& object) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/commands/history/LitEditRecord.h"
 #include "Fennix/object/LitRef.h"
 
 #include <map>
@@ -23,6 +24,8 @@ public:
     /// One that isn't touched is passed over.
     void Add(const CLitKeyframer& keyframer, CLitModifiable& object);
     void CaptureAll(const CLitKeyframer& keyframer);
+    /// These are no longer put back.
+    void Forget(const LitValueIds& ids);
     bool IsEmpty() const { return m_values.empty(); }
     /// Nothing happens when the timeline stands at another frame than it did then.
     /// @{
@@ -37,4 +40,13 @@ private:
 
     std::map<LitRef<CLitModifiable>, std::unique_ptr<Entry>> m_values;
     int m_nFrame = 0;
+};
+
+/// A command that keeps such values.
+class LitTouchedHolder {
+public:
+    virtual LitTouchedValues& GetTouchedValues() = 0;
+
+protected:
+    ~LitTouchedHolder() = default;
 };

@@ -10,7 +10,7 @@ class CLitCmdChangeView;
 /// Moves the timeline to another frame, and pauses an animation that plays. The animation drives
 /// the document then, and the objects are as it has them there; undone, they and the camera are as
 /// they were.
-class CLitCmdChangeTimePos : public CLitCommand {
+class CLitCmdChangeTimePos : public CLitCommand, public LitTouchedHolder {
 public:
     explicit CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframer);
     ~CLitCmdChangeTimePos() override;
@@ -52,6 +52,7 @@ public:
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
+    LitTouchedValues& GetTouchedValues() override { return m_touched; }
     void SaveXml(const platform::XmlElement& parent) const override;
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
 

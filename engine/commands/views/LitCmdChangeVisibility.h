@@ -21,7 +21,7 @@ class CLitViewportManager;
 
 /// Shows, hides or ghosts actors: LitVisibilityMode. On demand it fades from one to the other in
 /// the current viewport; what the user does meanwhile ends the fade at once.
-class CLitCmdChangeVisibility : public CLitCommand {
+class CLitCmdChangeVisibility : public CLitCommand, public LitTouchedHolder {
 public:
     explicit CLitCmdChangeVisibility(CLitViewportManager* manager);
     ~CLitCmdChangeVisibility() override;
@@ -77,6 +77,7 @@ public:
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
+    LitTouchedValues& GetTouchedValues() override { return m_touched; }
 
     void SaveXml(const platform::XmlElement& parent) const override;
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;

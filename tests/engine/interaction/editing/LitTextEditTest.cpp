@@ -1,5 +1,6 @@
 #include "engine/interaction/editing/LitTextEdit.h"
 
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
@@ -658,6 +659,33 @@ TEST_F(LitTextEditTest, LinesThatWereSwappedWhileANumberWasTypedStayApart) {
     EXPECT_EQ(parts[0]->GetBomId(), "12");
     EXPECT_EQ(parts[1]->GetBomId(), "1");
     EXPECT_EQ(parts[2]->GetBomId(), "5");
+}
+
+TEST_F(LitTextEditTest, UndoKeepsLinesApartThatHadOneNumberWhileItWasTyped) {
+    std::vector<LitRef<CLitActorMesh>> parts;
+    for (const char* id : {"30", "2", "24"}) {
+        parts.push_back(AddMesh("Plate", float(parts.size()) / 2 - 1, 0));
+        Set<CLitPropString>(*parts.back(), u"Actor.BomId", QString(id));
+        parts.back()->CaptureNeutralSet();
+    }
+    const auto callout = AddText<CLitCallout>("", parts[0].get(), {});
+    callout->SetLinkedPropertyName("Actor.BomId");
+    Edit(callout.get());
+    GetEdit()->OnCommand(LitEditCommand::LIT_SELECT_ALL);
+    m_viewport->OnChar("2");
+    GetEdit()->PauseTextEdit();
+    m_core->GetKeyframer()->TouchObject(parts[1].get());
+    const auto hide = LitMake<CLitCmdChangeVisibility>(m_core->GetViewportManager());
+    hide->SetActorVisibility(parts[1].get(), LIT_MODE_HIDDEN);
+    GetHistory().PushCommand(hide);
+    GetEdit()->ResumeTextEdit();
+    m_viewport->OnChar("4");
+    Type(Qt::Key_Return);
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_EQ(parts[0]->GetBomId(), "30");
+    EXPECT_EQ(parts[1]->GetBomId(), "2");
+    EXPECT_EQ(parts[2]->GetBomId(), "24");
 }
 
 TEST_F(LitTextEditTest, IsRefusedByThePreferenceAndEndsWithItsText) {
