@@ -169,6 +169,17 @@ CLitSelection::ObjectSet JoinWholeGroups(const CLitSelection::ObjectSet& objects
     return {joined.begin(), joined.end()};
 }
 
+std::vector<CLitKAssyGroup*> ListAwaited(const CLitSelection& selection,
+                                         const CLitAssyGroup& tree) {
+    std::unordered_set<CLitKAssyGroup*> groups;
+    for (const LitRef<CLitHandle>& handle : selection.GetHandles()) {
+        CLitAssyNode* const node = tree.FindOrAwait(handle->GetName());
+        CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
+        if (group && LitLacksContent(*group)) groups.insert(group);
+    }
+    return {groups.begin(), groups.end()};
+}
+
 std::vector<CLitKAssyGroup*> KeepTopLevel(const std::vector<CLitKAssyGroup*>& groups) {
     std::unordered_set<const CLitAssyGroup*> parents;
     for (const CLitKAssyGroup* const group : groups)

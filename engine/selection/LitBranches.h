@@ -3,6 +3,7 @@
 #include "engine/selection/LitSelection.h"
 
 class CLitActor;
+class CLitAssyGroup;
 class CLitAssyNode;
 class CLitKAssyGroup;
 
@@ -34,6 +35,9 @@ LitRef<CLitSelection> ToSelectionMode(const CLitSelection& selection, bool assem
 /// The objects of the tree, but for those that lie in others, and for several that are all the
 /// parts of a group: the group stands for them.
 CLitSelection::ObjectSet JoinWholeGroups(const CLitSelection::ObjectSet& objects);
+
+/// The groups in the tree whose content hasn't come yet, and with it members of the selection.
+std::vector<CLitKAssyGroup*> ListAwaited(const CLitSelection& selection, const CLitAssyGroup& tree);
 
 /// The groups that lie below no other one of them, in their order.
 std::vector<CLitKAssyGroup*> KeepTopLevel(const std::vector<CLitKAssyGroup*>& groups);

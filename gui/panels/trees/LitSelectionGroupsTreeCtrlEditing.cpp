@@ -9,7 +9,9 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitFamily.h"
@@ -75,9 +77,13 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
     const std::optional<Qt::CheckState> state = GetCheckState(row);
     if (!state) return;
     const bool show = state == Qt::Unchecked;
-    const std::vector<CLitKAssyGroup*> groups = GetCheckedGroups(row);
     CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
     const LitFileErrorScope errors(*m_pVornic);
+    // What comes with the members of a set isn't meant.
+    if (const auto* const set = row.GetGroup() ? nullptr : row.As<CLitSelection>();
+        set && show && loader && loader->IsOn())
+        loader->LoadUnseen(ListAwaited(*set, *m_pVornic->GetSceneManager()->GetAssyRoot()));
+    const std::vector<CLitKAssyGroup*> groups = GetCheckedGroups(row);
     if (show && loader) loader->LoadToShow(groups);
 
     const std::int32_t mode = show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN;

@@ -3,7 +3,10 @@
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitIHotSpot.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -31,9 +34,13 @@ LitTreeRows CLitSelectionGroupsTreeCtrl::ListSelectionGroups(TreeSection section
     LitTreeRows rows;
     const CLitKSelectionManager* const manager = GetSelectionManager();
     if (!manager) return rows;
+    const CLitKAssyRoot* const root = m_pVornic->GetSceneManager()->GetAssyRoot();
+    const auto isLost = [root](const CLitSelection& group) {
+        return group.IsEmpty() && !(root && !ListAwaited(group, *root).empty());
+    };
     for (const LitRef<CLitSelection>& group : manager->GetGroups()) {
         const bool isHotSpot = dynamic_cast<CLitIHotSpot*>(group.get());
-        if ((group->IsFamily() || !group->IsEmpty()) &&
+        if ((group->IsFamily() || !isLost(*group)) &&
             isHotSpot == (section == TreeSection::HOT_SPOTS) &&
             HoldsAnnotations(*group) == ListsAnnotationGroups())
             rows.emplace_back(section, group.get());

@@ -739,7 +739,7 @@ TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and
     wheel->GetSceneManager()->GetAssyRoot()->AddChild(label.get());
     TakeInEverything(*wheel);
     ASSERT_TRUE(wheel->GetIOManager()->SaveByExtension({}, path, {}));
-    for (const char* name : {"Left", "Right", "Late"}) {
+    for (const char* name : {"Left", "Right", "Late", "Spare"}) {
         const auto group = LitMake<CLitKAssyGroup>(m_core.get());
         group->SetName(QString(name));
         group->SetDisplayName(name);
@@ -769,6 +769,16 @@ TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and
     ASSERT_TRUE(wheel->GetIOManager()->SaveByExtension({}, late, {}));
     doubleClickIcon("Late");
     EXPECT_EQ(Below("Late"), "Rim");
+
+    const auto set = LitMake<CLitSelection>();
+    set->SetDisplayName("Rims");
+    set->AddHandle(m_core->GetObjGlobalServer()->GetHandle("Spare.Rim"));
+    const auto command = LitMake<CLitCmdChangeSelectionGroups>(&Selecting());
+    command->AddGroup(set.get());
+    History().PushCommand(command);
+    m_tree.ExpandAll(true);
+    Click(Find("Rims"), {}, Part::CHECK_BOX);
+    EXPECT_EQ(Below("Rims"), "Rim");
     for (const char* const path : {"Right.Label", "Late.Label"}) {
         CLitAssyNode* const hidden = m_core->GetSceneManager()->FindNodeByPath(path);
         ASSERT_TRUE(hidden);
