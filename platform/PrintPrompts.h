@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 class QPrinter;
 class QWidget;
 
@@ -14,8 +16,10 @@ enum class PrinterTask {
 };
 
 /// Changes the printer's settings; false when the user cancelled. The page ranges are empty when
-/// what the user typed names no pages. A null owner stands for the active window.
-bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount = 1);
+/// what the user typed names no pages. A null owner stands for the active window. The file is the
+/// one that is proposed when the user chooses a file in place of a printer.
+bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount = 1,
+                   const QString& file = {});
 
 /// A PromptResponder that isn't one of these too cancels them.
 class PrintResponder {

@@ -407,7 +407,8 @@ std::optional<Login> showLoginDialog(const QString& question) {
     return Login{withoutLineBreak(user->text()), asPassword(password->text())};
 }
 
-bool showPrinterDialog(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount) {
+bool showPrinterDialog(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount,
+                       const QString& file) {
     if (task == PrinterTask::SetUp) {
         QPageSetupDialog dialog(&printer, ownerOf(owner));
         return run(dialog) == QDialog::Accepted;
@@ -423,6 +424,11 @@ bool showPrinterDialog(QPrinter& printer, PrinterTask task, QWidget* owner, int 
             printers->setCurrentIndex(printers->count() - 1);
             printer.setPageLayout(page);
         });
+    auto* const name = dialog.findChild<QLineEdit*>(QStringLiteral("filename"));
+    // The toolkit proposes one in the home folder while it shows the dialog.
+    if (name && printer.outputFileName().isEmpty() && !file.isEmpty())
+        QTimer::singleShot(0, name,
+                           [name, file] { name->setText(QDir::toNativeSeparators(file)); });
     dialog.setMinMax(1, pageCount);
     dialog.setFromTo(1, pageCount);
     auto* const pages = dialog.findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));
@@ -519,10 +525,11 @@ PromptAnswer ask(const Prompt& prompt) {
     });
 }
 
-bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount) {
+bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount,
+                   const QString& file) {
     auto* const responder = dynamic_cast<PrintResponder*>(g_responder);
     const bool isAnswered = g_responder ? responder && responder->askForPrinter(printer, task)
-                                        : showPrinterDialog(printer, task, owner, pageCount);
+                                        : showPrinterDialog(printer, task, owner, pageCount, file);
     if (isAnswered && g_unattended) g_unattended->attend();
     return isAnswered;
 }

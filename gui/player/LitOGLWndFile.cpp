@@ -284,7 +284,10 @@ void CLitOGLWnd::AddFileCommands() {
 
     AddCommand(COMMAND_SAVE_IMAGE_AS, [this] { OnSaveImageAs(); });
     const auto printer = [this] {
-        return CLitPrinter3D(GetVornic(), LitGetDocumentName(m_path), this);
+        const QString folder = !GetVornic() || m_path.isEmpty()
+                                   ? QString()
+                                   : QFileInfo(GetProposedTitle(*this)).path();
+        return CLitPrinter3D(GetVornic(), LitGetDocumentName(m_path), this, folder);
     };
     AddCommand(COMMAND_PRINT_PREVIEW, [printer] { printer().PrintPreview(); });
     AddCommand(COMMAND_PRINT, [printer] { printer().Print(false, false); });

@@ -132,10 +132,11 @@ bool SpoolToFile(QPrinter& printer, std::vector<QPicture> pages) {
 
 } // namespace
 
-CLitPrinter::CLitPrinter(const QString& documentName, QWidget* owner)
+CLitPrinter::CLitPrinter(const QString& documentName, QWidget* owner, const QString& folder)
     : m_strDocumentName(documentName.isEmpty() ? platform::text(TEXT_UNNAMED_PRINT_JOB)
                                                : documentName),
-      m_pOwner(owner) {}
+      m_pOwner(owner),
+      m_folder(folder) {}
 
 std::shared_ptr<QPrinter> CLitPrinter::GetPrinter() const {
     std::shared_ptr<QPrinter> printer = GetKeptPrinter();
@@ -150,7 +151,9 @@ bool CLitPrinter::Ask(platform::PrinterTask task, QWidget* owner, int pageCount)
     const std::shared_ptr<QPrinter> held = GetPrinter();
     QPrinter& printer = *held;
     const QPageLayout::Orientation proposed = printer.pageLayout().orientation();
-    const bool answer = platform::askForPrinter(printer, task, owner, pageCount);
+    const bool answer = platform::askForPrinter(
+        printer, task, owner, pageCount,
+        m_folder.isEmpty() ? QString() : QDir(m_folder).filePath(GetFileName()));
     if (printer.pageLayout().orientation() != proposed) s_turned = m_pOwner;
     return answer;
 }
@@ -176,11 +179,20 @@ void CLitPrinter::PrintPreview() {
 }
 
 void CLitPrinter::NameJob(QPrinter& printer) const {
+    const QString formerFolder = std::exchange(s_formerFolder, m_folder);
     const QFileInfo former(printer.outputFileName());
-    if (!former.fileName().isEmpty() && printer.docName() != m_strDocumentName)
-        printer.setOutputFileName(former.dir().filePath(
-            QFileInfo(m_strDocumentName).completeBaseName() + QStringLiteral(".pdf")));
+    if (!former.fileName().isEmpty() &&
+        (printer.docName() != m_strDocumentName || formerFolder != m_folder)) {
+        const bool isChosen =
+            m_folder.isEmpty() || formerFolder.isEmpty() || former.dir() != QDir(formerFolder);
+        printer.setOutputFileName(
+            (isChosen ? former.dir() : QDir(m_folder)).filePath(GetFileName()));
+    }
     printer.setDocName(m_strDocumentName);
+}
+
+QString CLitPrinter::GetFileName() const {
+    return QFileInfo(m_strDocumentName).completeBaseName() + QStringLiteral(".pdf");
 }
 
 bool CLitPrinter::Print(bool direct, bool allPages) {

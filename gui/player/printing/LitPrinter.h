@@ -25,8 +25,9 @@ public:
     static constexpr int CURRENT_PAGE = -1;
 
     /// An empty name stands for that of the product. The owner of the dialogs is the window that
-    /// shows the document, or null.
-    CLitPrinter(const QString& documentName, QWidget* owner);
+    /// shows the document, or null. A file is proposed in the folder, unless the user has chosen
+    /// another one before.
+    CLitPrinter(const QString& documentName, QWidget* owner, const QString& folder = {});
     virtual ~CLitPrinter() = default;
 
     /// The page begins at the origin of the painter. It is measured in pixels of an ordinary
@@ -55,11 +56,15 @@ private:
     bool Ask(platform::PrinterTask task, QWidget* owner, int pageCount = 1) const;
     /// Pages of another document go into another file.
     void NameJob(QPrinter& printer) const;
+    QString GetFileName() const;
     /// Nothing when the user cancelled.
     std::optional<std::vector<QPicture>> RecordPages(const std::vector<int>& pages);
 
     QString m_strDocumentName;
     QWidget* m_pOwner;
+    QString m_folder;
     /// The window of the document for which the user has turned the page of the printer.
     static inline QPointer<QWidget> s_turned;
+    /// Where a file was proposed for the last job.
+    static inline QString s_formerFolder;
 };

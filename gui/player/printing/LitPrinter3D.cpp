@@ -44,8 +44,9 @@ void DrawPrintCaption(QPainter& painter, const QString& text, const QRectF& pict
 
 } // namespace
 
-CLitPrinter3D::CLitPrinter3D(CLitVornic* core, const QString& documentName, QWidget* owner)
-    : CLitPrinter(documentName, owner), m_pWindow(owner) {
+CLitPrinter3D::CLitPrinter3D(CLitVornic* core, const QString& documentName, QWidget* owner,
+                             const QString& folder)
+    : CLitPrinter(documentName, owner, folder), m_pWindow(owner) {
     CLitVornicHandler::SetVornic(core);
 }
 

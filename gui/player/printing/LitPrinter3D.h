@@ -10,7 +10,8 @@
 class CLitPrinter3D : public CLitPrinter, public CLitVornicHandler {
 public:
     /// The core may be null. The owner is the window that shows the document.
-    CLitPrinter3D(CLitVornic* core, const QString& documentName, QWidget* owner);
+    CLitPrinter3D(CLitVornic* core, const QString& documentName, QWidget* owner,
+                  const QString& folder);
 
     void DrawPage(QPainter& painter, const QRectF& pageRect, bool preview, int page) override;
     /// A document without views has one page, too.

@@ -31,8 +31,9 @@ namespace {
 /// Five pages that show their numbers.
 class NumberedPages : public CLitPrinter {
 public:
-    explicit NumberedPages(const QString& document = "Numbers", QWidget* window = nullptr)
-        : CLitPrinter(document, window) {}
+    explicit NumberedPages(const QString& document = "Numbers", QWidget* window = nullptr,
+                           const QString& folder = {})
+        : CLitPrinter(document, window, folder) {}
     int GetPageLimit() const override { return 6; }
     void DrawPage(QPainter& painter, const QRectF& pageRect, bool, int page) override {
         painter.drawText(pageRect, Qt::AlignCenter, QString::number(page));
@@ -181,6 +182,23 @@ TEST(LitPrinterTest, file_and_paper_last_but_not_what_was_chosen_for_one_job) {
     EXPECT_EQ(settings.m_proposedPath, settings.m_path);
 }
 
+TEST(LitPrinterTest, files_are_proposed_beside_their_documents_until_another_folder_is_chosen) {
+    const QTemporaryDir gear, pump, chosen;
+    ChosenSettings settings;
+    settings.m_choose = [](QPrinter&) {};
+    const auto print = [&](const char* document, const QTemporaryDir& folder, const QString& path) {
+        settings.m_path = path;
+        ASSERT_TRUE(NumberedPages(document, nullptr, folder.path()).Print(false, false));
+    };
+    print("Gear.vrk", gear, gear.filePath("Gear.pdf"));
+    print("Pump.vrk", pump, chosen.filePath("Pump 2.pdf"));
+    EXPECT_EQ(settings.m_proposedPath, pump.filePath("Pump.pdf"));
+    print("Pump.vrk", pump, chosen.filePath("Pump 2.pdf"));
+    EXPECT_EQ(settings.m_proposedPath, settings.m_path);
+    print("Gear.vrk", gear, chosen.filePath("Gear.pdf"));
+    EXPECT_EQ(settings.m_proposedPath, settings.m_path);
+}
+
 TEST(LitPrinterTest, pages_lie_as_their_sheet_until_the_user_turns_them) {
     constexpr auto UPRIGHT = QPageLayout::Portrait, ACROSS = QPageLayout::Landscape;
     const QTemporaryDir folder;
@@ -286,7 +304,7 @@ TEST(LitPrinterTest, files_are_coloured_also_after_black_and_white_printers) {
 }
 
 TEST(LitPrinterTest, the_next_page_goes_into_a_file_too) {
-    const QTemporaryDir folder;
+    const QTemporaryDir folder, besideDocument;
     const PrintServer server;
     for (const bool isFile : {false, true}) {
         {
@@ -300,17 +318,19 @@ TEST(LitPrinterTest, the_next_page_goes_into_a_file_too) {
         // This time the dialog itself is asked.
         platform::PromptResponder* const usual = platform::setPromptResponder(nullptr);
         const auto restore = qScopeGuard([usual] { platform::setPromptResponder(usual); });
-        QString proposed;
+        QString proposed, file;
         QTimer look;
         QObject::connect(&look, &QTimer::timeout, [&] {
             auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
             if (!dialog || !dialog->isVisible()) return;
             proposed = dialog->findChild<QComboBox*>("printers")->currentText();
             proposed += u' ' + dialog->printer()->pageLayout().pageSize().name();
+            file = dialog->findChild<QLineEdit*>("filename")->text();
             dialog->reject();
         });
         look.start(100);
-        EXPECT_FALSE(NumberedPages().Print(false, false));
+        EXPECT_FALSE(NumberedPages("Numbers", nullptr, besideDocument.path()).Print(false, false));
+        EXPECT_EQ(file, (isFile ? folder : besideDocument).filePath("Numbers.pdf"));
         EXPECT_EQ(proposed, isFile ? "Print to File (PDF) A3" : "Laser A4");
     }
 }
