@@ -13,6 +13,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 
 class LitTextEdit;
+class LitTypedOn;
 
 /// What lies under the pointer.
 struct LitHover {
@@ -42,6 +43,8 @@ struct LitInteraction {
     CLitCopyPasteManager m_clipboard;
     /// Null while no text is edited.
     std::shared_ptr<LitTextEdit> m_textEdit;
+    /// Of the former text; null where Return hasn't ended it.
+    std::shared_ptr<LitTypedOn> m_typedOn;
 
     LitHover m_hover;
     std::vector<LitRef<CLitKAssyGroup>> m_bomRowObjects;

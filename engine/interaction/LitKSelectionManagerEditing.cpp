@@ -1,5 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/interaction/editing/LitTextEdit.h"
+#include "engine/interaction/editing/LitTypedOn.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitBranches.h"
@@ -31,8 +32,12 @@ void CLitKSelectionManager::BeginTextEdit() {
     if (!GetViewport() || GetTextEditing()) return;
     if (LitLockedProperties().Contains(QStringLiteral("Text.String"))) return;
     if (LitEditedDrawable::IsEditable(*actor)) CancelInteraction();
+    if (const auto former = std::exchange(m_interaction->m_typedOn, {})) former->End();
     m_interaction->m_textEdit = LitTextEdit::Begin(*actor, *GetViewport(), [this] {
-        m_interaction->m_textEdit.reset();
+        const std::shared_ptr<LitTextEdit> edit = std::exchange(m_interaction->m_textEdit, {});
+        QWindow* const window = edit->GetViewport().GetWindow();
+        if (window && edit->IsEndedWithReturn())
+            m_interaction->m_typedOn = std::make_shared<LitTypedOn>(*m_pVornic, *window);
         UpdateCursor();
     });
     UpdateCursor();

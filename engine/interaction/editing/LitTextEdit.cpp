@@ -5,6 +5,7 @@
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/interaction/editing/LitTypedOn.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/scene/actor/LitActor.h"
@@ -31,21 +32,10 @@ bool IsModifierKey(int key) {
     return key == Qt::Key_Control || key == Qt::Key_Shift || key == Qt::Key_Alt;
 }
 
-constexpr Qt::KeyboardModifiers COMMAND_KEYS =
-    Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
-
-/// Whether a letter that is pressed with these keys is typed.
-bool IsTypedWith(Qt::KeyboardModifiers keys) {
-    // Some systems report AltGr as Control and Alt.
-    return !(keys & COMMAND_KEYS) ||
-           (keys & COMMAND_KEYS) == (Qt::ControlModifier | Qt::AltModifier);
-}
-
 /// Types something or works the editor; other keys may belong to commands.
 bool IsEditorKey(const QKeyEvent& event) {
-    const QString text = event.text();
-    if (IsTypedWith(event.modifiers()) && !text.isEmpty() && text.front().isPrint()) return true;
-    if (event.modifiers() & COMMAND_KEYS & ~Qt::ControlModifier) return false;
+    if (LitIsTyped(event)) return true;
+    if (event.modifiers() & (Qt::AltModifier | Qt::MetaModifier)) return false;
     const int key = event.key();
     return (key >= Qt::Key_Escape && key <= Qt::Key_PageDown) || key == Qt::Key_A ||
            key == Qt::Key_C || key == Qt::Key_V || key == Qt::Key_X;
@@ -417,7 +407,7 @@ bool LitTextEdit::OnKeyUp(int key) {
 }
 
 bool LitTextEdit::OnChar(const QString& text) {
-    if (m_nEndKey || !IsTypedWith(m_viewport->GetKeys())) return true;
+    if (m_nEndKey || !LitIsTypedWith(m_viewport->GetKeys())) return true;
     m_editor.OnChar(text);
     ShowEditor();
     return true;

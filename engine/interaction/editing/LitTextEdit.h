@@ -36,6 +36,8 @@ public:
     CLitActor& GetEditedActor() const { return *m_actor; }
     CLitViewport& GetViewport() const { return *m_viewport; }
     const CLitIME& GetIME() const { return m_editor; }
+    /// Once the edit has ended: with Return.
+    bool IsEndedWithReturn() const { return m_nEndKey && !m_actor->IsCancelKey(m_nEndKey); }
 
     void ValidateTextEdit() override;
     void PauseTextEdit() override;

@@ -86,6 +86,35 @@ TEST_F(LitTextEditTest, WhatIsTypedAndComposedIsOneStep) {
     EXPECT_EQ(Shown(*text), "Sea{h😀日本\nご");
 }
 
+TEST_F(LitTextEditTest, NoLetterIsACommandForWhoeverTypesOnAfterReturn) {
+    const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
+    QString status;
+    m_core->SetStatusBar([&status](const QString& shown) { status = shown; });
+    const auto isForView = [this](int key, const QString& characters) {
+        bool isSeen = false;
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent event(type, key, Qt::NoModifier, characters);
+            // The window itself leaves keys to others.
+            event.accept();
+            QCoreApplication::sendEvent(&m_window, &event);
+            isSeen |= !event.isAccepted();
+        }
+        return isSeen;
+    };
+    for (const bool isCancelled : {true, false}) {
+        Edit(text.get());
+        m_viewport->OnChar("s");
+        Type(isCancelled ? Qt::Key_Escape : Qt::Key_Return);
+        EXPECT_EQ(isForView(Qt::Key_H, "h"), isCancelled);
+        EXPECT_EQ(status.isEmpty(), isCancelled);
+    }
+    EXPECT_FALSE(isForView(Qt::Key_Backspace, "\b"));
+    EXPECT_TRUE(isForView(Qt::Key_Escape, "\x1b"));
+    EXPECT_TRUE(isForView(Qt::Key_H, "h"));
+    EXPECT_TRUE(status.isEmpty());
+    m_core->SetStatusBar({});
+}
+
 TEST_F(LitTextEditTest, WhatIsTypedAtTheEdgeOfTheViewStaysInSight) {
     const QRectF view(QPointF(-2, -2), SIZE + QSize(4, 4));
     // A label that was cut off already goes back to its place.
