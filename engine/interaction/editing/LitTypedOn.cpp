@@ -1,6 +1,7 @@
 #include "engine/interaction/editing/LitTypedOn.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/views/LitQueryManager.h"
 #include "platform/Texts.h"
 
 #include <QKeyEvent>
@@ -44,7 +45,10 @@ LitTypedOn::LitTypedOn(const CLitVornic& core, QWindow& window) : m_core(core) {
 
 void LitTypedOn::End() {
     m_pause.stop();
-    if (std::exchange(m_bTold, false)) m_core.ShowStatus({});
+    if (!std::exchange(m_bTold, false)) return;
+    const CLitQueryManager* const tools = m_core.GetQueryManager();
+    const CLitQuery* const tool = tools ? tools->GetActiveQuery() : nullptr;
+    m_core.ShowStatus(tool ? tool->m_strPrompt : QString());
 }
 
 // True when it was for the text.
