@@ -10,6 +10,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -165,6 +166,13 @@ void CLitPropList::Update(std::uint32_t hint) {
 
 void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediate) {
     if (!m_pVornic) return;
+    // A setter may ask the user something.
+    const QScopedValueRollback applying(m_bRefreshEnabled, false);
+    // A press on a slider changes its value before the keyboard has left the text in the view, and
+    // is undone before what was typed there.
+    if (CLitITextEditing* const text = m_pVornic->GetSelectionManager()->GetTextEditing();
+        text && underMouse())
+        text->ValidateTextEdit();
     std::optional<ShownForNow> former;
     if (CLitPropertyManager& manager = *m_pVornic->GetPropertyManager();
         manager.GetShownObjects() != m_shown) {
@@ -174,8 +182,6 @@ void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediat
         if (m_shown.empty()) return;
         former.emplace(manager, m_shown);
     }
-    // A setter may ask the user something.
-    const QScopedValueRollback applying(m_bRefreshEnabled, false);
     const LitRef<CLitPropertySet> values = LitClone(changes);
     // Nobody sees the blank behind a copied number.
     auto* const number = values->Find<CLitPropString>(LIT_BOM_ID);

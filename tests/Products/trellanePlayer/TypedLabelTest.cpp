@@ -9,6 +9,8 @@
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/controls/frame/LitCommands.h"
 #include "gui/panels/LitViewListCtrl.h"
+#include "gui/panels/properties/LitPropList.h"
+#include "tests/gui/panels/properties/GridUser.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
 
@@ -151,6 +153,21 @@ TEST_F(TypedLabelTest, a_new_label_is_open_for_typing_and_its_tool_goes_on) {
 TEST_F(TypedLabelTest, ends_when_the_keyboard_goes_to_a_pane_while_the_pointer_is_over_the_view) {
     Do({AtPixel({200, 600}), "key F6"});
     EXPECT_TRUE(waitFor([this] { return !IsTyping(); }));
+}
+
+TEST_F(TypedLabelTest, is_undone_after_a_size_that_was_given_next) {
+    Run(COMMAND_PROPERTIES_PANE);
+    Do({"type c"});
+    ASSERT_TRUE(IsTyping());
+    const QString text = m_label->GetTextString();
+    auto& grid = FindPane<CLitPropList>();
+    const auto& slider = GridUser(grid).Reach<QSlider>("Text.Height");
+    Do({At(slider, {slider.width() - 10, slider.height() / 2}), "click 1"});
+    EXPECT_TRUE(waitFor([this] { return !IsTyping(); }));
+    Run(COMMAND_UNDO);
+    EXPECT_EQ(m_label->GetTextString(), text);
+    Run(COMMAND_UNDO);
+    EXPECT_NE(m_label->GetTextString(), text);
 }
 
 TEST_F(TypedLabelTest, ends_when_the_label_is_no_longer_shown) {
