@@ -144,17 +144,29 @@ std::shared_ptr<QPrinter> CLitPrinter::GetPrinter() const {
         s_turned.clear();
         printer->setPageOrientation(GetOrientation());
     }
+    if (!s_isPaperChosen && printer->outputFormat() == QPrinter::PdfFormat) {
+        if (!s_usualPaper) s_usualPaper = printer->pageLayout().pageSize();
+        const QSizeF sheet = GetSheetSize();
+        const QSizeF upright = sheet.width() > sheet.height() ? sheet.transposed() : sheet;
+        printer->setPageSize(sheet.isEmpty() ? *s_usualPaper
+                                             : QPageSize(upright, QPageSize::Millimeter));
+    }
     return printer;
 }
 
 bool CLitPrinter::Ask(platform::PrinterTask task, QWidget* owner, int pageCount) const {
     const std::shared_ptr<QPrinter> held = GetPrinter();
     QPrinter& printer = *held;
-    const QPageLayout::Orientation proposed = printer.pageLayout().orientation();
+    const QPageLayout proposed = printer.pageLayout();
     const bool answer = platform::askForPrinter(
         printer, task, owner, pageCount,
         m_folder.isEmpty() ? QString() : QDir(m_folder).filePath(GetFileName()));
-    if (printer.pageLayout().orientation() != proposed) s_turned = m_pOwner;
+    const QPageLayout chosen = printer.pageLayout();
+    if (chosen.orientation() != proposed.orientation()) s_turned = m_pOwner;
+    // Another printer brings a paper of its own.
+    s_isPaperChosen |=
+        answer && !chosen.pageSize().isEquivalentTo(proposed.pageSize()) &&
+        (task == platform::PrinterTask::SetUp || printer.outputFormat() == QPrinter::PdfFormat);
     return answer;
 }
 

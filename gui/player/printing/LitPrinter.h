@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPageLayout>
+#include <QPageSize>
 #include <QPointer>
 #include <QRectF>
 #include <QString>
@@ -37,6 +38,9 @@ public:
     virtual int GetPageLimit() const = 0;
     /// How the pages lie until the user turns them.
     virtual QPageLayout::Orientation GetOrientation() const { return QPageLayout::Portrait; }
+    /// In millimetres. A file has pages of that size until the user chooses a paper. Empty for
+    /// pages that go by the paper.
+    virtual QSizeF GetSheetSize() const { return {}; }
 
     virtual void PrintPreview();
     /// `direct` doesn't ask, where there is a printer. False when nothing was printed.
@@ -65,6 +69,9 @@ private:
     QString m_folder;
     /// The window of the document for which the user has turned the page of the printer.
     static inline QPointer<QWidget> s_turned;
+    static inline bool s_isPaperChosen = false;
+    /// Of files, before they went by a sheet.
+    static inline std::optional<QPageSize> s_usualPaper;
     /// Where a file was proposed for the last job.
     static inline QString s_formerFolder;
 };

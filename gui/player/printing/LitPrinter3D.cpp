@@ -7,6 +7,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
@@ -58,6 +59,13 @@ QPageLayout::Orientation CLitPrinter3D::GetOrientation() const {
     const CLitPaperOutputManager* const paper =
         GetVornic() ? GetVornic()->GetPaperOutputManager() : nullptr;
     return paper && paper->GetPaperAspect() > 1 ? QPageLayout::Landscape : QPageLayout::Portrait;
+}
+
+QSizeF CLitPrinter3D::GetSheetSize() const {
+    const CLitViewport* const viewport = GetVornic() ? GetVornic()->GetCurrentViewport() : nullptr;
+    return viewport && LitShowsPaper(*viewport)
+               ? GetVornic()->GetPaperOutputManager()->GetPaperSize()
+               : QSizeF();
 }
 
 void CLitPrinter3D::PrintPreview() {

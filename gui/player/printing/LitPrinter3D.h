@@ -18,6 +18,8 @@ public:
     int GetPageLimit() const override;
     /// That of the sheet.
     QPageLayout::Orientation GetOrientation() const override;
+    /// Where the sheet is shown.
+    QSizeF GetSheetSize() const override;
     void PrintPreview() override;
 
 private:

@@ -11,6 +11,7 @@
 #include <QLibrary>
 #include <QPageRanges>
 #include <QPainter>
+#include <QPicture>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QProcess>
@@ -39,8 +40,10 @@ public:
         painter.drawText(pageRect, Qt::AlignCenter, QString::number(page));
     }
     QPageLayout::Orientation GetOrientation() const override { return m_orientation; }
+    QSizeF GetSheetSize() const override { return m_sheet; }
 
     QPageLayout::Orientation m_orientation = QPageLayout::Portrait;
+    QSizeF m_sheet;
 };
 
 struct ChosenSettings : ScriptedPrompts, platform::PrintResponder {
@@ -124,6 +127,28 @@ private:
 };
 
 } // namespace
+
+// It comes first: what is chosen lasts.
+TEST(LitPrinterTest, files_have_the_size_of_the_sheet_until_a_paper_is_chosen) {
+    const QTemporaryDir folder;
+    ChosenSettings settings;
+    settings.m_path = folder.filePath("numbers.pdf");
+    settings.m_choose = [](QPrinter&) {};
+    NumberedPages pages;
+    const auto getPrinted = [&](const QSizeF& sheet) {
+        pages.m_sheet = sheet;
+        EXPECT_TRUE(pages.Print(false, false));
+        return QPageSize::id((pages.GetPaperSize() * 72 / QPicture().logicalDpiX()).toSize());
+    };
+    const QPageSize::PageSizeId usual = getPrinted({});
+    EXPECT_EQ(getPrinted({420, 297}), QPageSize::A3);
+    EXPECT_EQ(getPrinted({148, 210}), QPageSize::A5);
+    EXPECT_EQ(getPrinted({}), usual);
+    settings.m_choose = [](QPrinter& printer) { printer.setPageSize(QPageSize(QPageSize::A6)); };
+    ASSERT_TRUE(pages.PrintSetupCommand(nullptr));
+    settings.m_choose = [](QPrinter&) {};
+    EXPECT_EQ(getPrinted({420, 297}), QPageSize::A6);
+}
 
 TEST(LitPrinterTest, files_hold_what_the_print_dialog_asks_for) {
     const struct {
