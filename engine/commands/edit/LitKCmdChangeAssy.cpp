@@ -296,7 +296,7 @@ void CLitKCmdChangeAssy::KeepInPlace(const std::vector<Moved>& moved) {
 
 // Applying
 
-bool CLitKCmdChangeAssy::DropSourcedTracks(CLitAssyNode& node) {
+void CLitKCmdChangeAssy::TakeOverTracks(CLitAssyNode& node) {
     std::vector<CLitAssyNode*> nodes{&node};
     if (CLitAssyGroup* const group = node.AsGroup()) {
         nodes.clear();
@@ -304,20 +304,22 @@ bool CLitKCmdChangeAssy::DropSourcedTracks(CLitAssyNode& node) {
     }
     for (const CLitAssyNode* const below : nodes)
         for (const auto& [id, track] : below->GetTracks())
-            if (track->GetOrigin()) m_dropped.push_back(track);
-    return node.RemoveSourcedTracks();
+            if (CLitScenario* const scenario = track->GetOrigin()) {
+                m_takenOver.emplace_back(track, scenario);
+                track->SetOrigin(nullptr);
+            }
 }
 
 bool CLitKCmdChangeAssy::Apply() {
     if (!m_pVornic) return false;
     std::vector<Moved> moved;
     std::vector<std::pair<CLitKAssyGroup*, double>> frameScales;
-    bool hasDropped = false, isSpecial = true, hasChildren = false;
+    bool isSpecial = true, hasChildren = false;
     m_resting.Restore();
     for (const Move& move : GetMoves()) {
         CLitAssyNode& node = *move.m_node;
         if (node.GetParent() == move.m_target.m_parent) continue;
-        if (!m_bSwapped) hasDropped |= DropSourcedTracks(node);
+        if (!m_bSwapped) TakeOverTracks(node);
         hasChildren |= node.HasChildren();
         CLitKAssyGroup* const group = node.AsKGroup();
         if (!m_bSwapped && group) m_resting.KeepMoved(*group, *move.m_target.m_parent);
@@ -349,12 +351,14 @@ bool CLitKCmdChangeAssy::Apply() {
         node.m_pGroup->SetDirty(LIT_NODE_ALL);
 
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
-    if (m_bSwapped && !m_dropped.empty() && keyframer) {
-        keyframer->AttachTracks(std::exchange(m_dropped, {}));
-        hasDropped = true;
-    }
-    if (hasDropped && keyframer)
-        keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, std::vector<CLitTrack*>());
+    std::vector<CLitTrack*> returned;
+    if (m_bSwapped)
+        for (const auto& [track, scenario] : std::exchange(m_takenOver, {})) {
+            track->SetOrigin(scenario);
+            returned.push_back(track.get());
+        }
+    if (!returned.empty() && keyframer)
+        keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, returned);
     if (hasChildren) MarkScenarios(*m_pVornic);
     if (change.m_pRoot && !isSpecial)
         change.m_pRoot->Send(&CLitIObsAssy::OnAssyChanged, this, change.m_groups);

@@ -7,6 +7,7 @@
 class CLitKAssyGroup;
 class CLitKeyMap;
 class CLitProperty;
+class CLitScenario;
 class CLitSelection;
 class CLitView;
 class CLitVornic;
@@ -61,12 +62,14 @@ private:
     void MoveRecords(CLitKAssyGroup& group, const Transfer& transfer);
     void SwapRecords();
     void KeepInPlace(const std::vector<Moved>& moved);
-    /// The animation that scenarios below the document's gave to a branch ends with its old place.
-    bool DropSourcedTracks(CLitAssyNode& node);
+    /// Scenarios below the document's won't find a branch in its new place: what they animate in it
+    /// becomes the document's own.
+    void TakeOverTracks(CLitAssyNode& node);
 
     CLitVornic* m_pVornic; // not owned
     std::unordered_map<const CLitAssyNode*, Placement> m_before;
     std::vector<Record> m_records;
-    std::vector<LitRef<CLitTrack>> m_dropped;
+    // With their scenarios, which are only compared.
+    std::vector<std::pair<LitRef<CLitTrack>, CLitScenario*>> m_takenOver;
     LitRestingVisibility m_resting;
 };

@@ -529,6 +529,26 @@ TEST_F(LitScenarioManagerTest, APartThatComesBackIsStillAnimatedByItsScenario) {
     EXPECT_FALSE(Node(part).HasOwnTracks());
 }
 
+TEST_F(LitScenarioManagerTest, PartsThatGetAnotherPlaceInTheTreeStillMoveAsTheirScenarioSays) {
+    for (const char* next : {"moved.vrkXml", "moved.vrk"}) {
+        SCOPED_TRACE(next);
+        OpenWith(File(Child(0, "rim.vrkSce")));
+        LitValue<CLitSelection> selection;
+        selection->Add(&Node("Bike.Wheel"));
+        const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+        move->MoveActors(*selection, &Node("Bike.FrontWheel"));
+        m_core->GetCommandManager()->PushCommand(move);
+        m_core->GetCommandManager()->Undo();
+        ExpectPlaceAt(50, "Bike.Wheel.Rim", 10, 3);
+        EXPECT_FALSE(Node("Bike.Wheel.Rim").HasOwnTracks());
+        m_core->GetCommandManager()->Redo();
+        ExpectPlaceAt(50, "Bike.FrontWheel.Wheel.Rim", 10, 3);
+        Save(next);
+        Open(next);
+        ExpectPlaceAt(50, "Bike.FrontWheel.Wheel.Rim", 10, 3);
+    }
+}
+
 TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
     Write("bike.vrkSce",
           File({}, "<CLitAssyGroup NetGuid='Bike.Wheel.Rim'><Tracks><Track><Key Time='0'>"
