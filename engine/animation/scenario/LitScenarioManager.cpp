@@ -11,6 +11,7 @@
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
@@ -101,6 +102,27 @@ void CLitScenarioManager::ObserveScenarios() {
     }
     m_loaded = std::move(loaded);
     m_bRearranged = IsRearranged();
+    std::map<const CLitScenario*, LitRef<CLitHandle>> targets;
+    for (const LitRef<CLitScenario>& child : m_root->GetChildren()) {
+        if (child->m_strNetGuid.isEmpty()) continue;
+        if (const auto former = m_targets.find(child.get()); former != m_targets.end())
+            targets.insert(*former);
+        else if (auto* const group = dynamic_cast<CLitKAssyGroup*>(
+                     m_pVornic->GetObjGlobalServer()->FindModifiable(child->m_strNetGuid)))
+            targets.emplace(child.get(), LitMake<CLitHandle>(group));
+    }
+    m_targets = std::move(targets);
+}
+
+QString CLitScenarioManager::GetTargetName(const CLitScenario& child) const {
+    const auto target = m_targets.find(&child);
+    if (target == m_targets.end()) return child.m_strNetGuid;
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(target->second->GetTarget());
+    return group && group->GetAssyRoot() ? group->GetIdent() : QString();
+}
+
+bool CLitScenarioManager::HasLostTarget(const CLitScenario& child) const {
+    return !child.m_strNetGuid.isEmpty() && GetTargetName(child).isEmpty();
 }
 
 CLitScenarioManager::Arrangement CLitScenarioManager::GetArrangement(const CLitScenario& scenario) {

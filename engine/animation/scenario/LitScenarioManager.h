@@ -155,6 +155,12 @@ private:
     std::vector<LitRef<CLitScenario>> m_observed;
     // Of the observed ones, as they were loaded.
     std::map<const CLitScenario*, Arrangement> m_loaded;
+    // The groups that the root's children are for, where they are there. These may get another
+    // place, or leave the document: without them, their scenarios would move others like them.
+    std::map<const CLitScenario*, LitRef<CLitHandle>> m_targets;
+    /// Empty when it has left.
+    QString GetTargetName(const CLitScenario& child) const;
+    bool HasLostTarget(const CLitScenario& child) const;
     // What the root's file says of an object that hasn't come since.
     struct Unloaded {
         /// Empty for what has left the tree together with the group in which it is missing.

@@ -42,14 +42,14 @@ QString GetChildReference(const CLitScenario& child, const QString& path) {
 }
 
 void WriteChildReference(const platform::XmlElement& list, const CLitScenario& child,
-                         const QString& path, std::int32_t priority) {
+                         const QString& target, const QString& path, std::int32_t priority) {
     const platform::XmlElement element = list.appendElement("Child");
     XmlSetAttribute(element, "Priority", priority);
     element.setAttribute("Ident", child.GetName());
     element.setAttribute("IsInstanceOf", GetChildReference(child, path));
     XmlSetAttribute(element, "TimeStart", child.m_nStartTime);
     if (child.IsStretched()) XmlSetAttribute(element, "TimeEnd", child.m_nEndTime);
-    if (!child.m_strNetGuid.isEmpty()) element.setAttribute("NetGuid", child.m_strNetGuid);
+    if (!target.isEmpty()) element.setAttribute("NetGuid", target);
     element.setAttribute("Operator", child.m_eApplyMode == LIT_APPLY_MERGE ? "merge" : "replace");
     element.setAttribute("ForceResolution", child.m_bForceResolution ? "1" : "0");
 }
@@ -235,7 +235,8 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
         const platform::XmlElement list = root.appendElement("ScenarioChilds");
         std::int32_t priority = 0;
         for (const LitRef<CLitScenario>& child : m_root->GetChildren())
-            WriteChildReference(list, *child, path, priority++);
+            if (!HasLostTarget(*child))
+                WriteChildReference(list, *child, GetTargetName(*child), path, priority++);
     }
 
     const CLitKObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();

@@ -549,6 +549,31 @@ TEST_F(LitScenarioManagerTest, PartsThatGetAnotherPlaceInTheTreeStillMoveAsTheir
     }
 }
 
+TEST_F(LitScenarioManagerTest, AChildOfOneAssemblyNeverMovesItsLike) {
+    const QByteArray scenario =
+        File(Child(0, "rim.vrkSce", "NetGuid='Bike.Wheel' TimeStart='5'") +
+             Child(1, "rim.vrkSce", "NetGuid='Bike.Spare.Wheel' TimeStart='9'"));
+    for (const char* next : {"less.vrkXml", "less.vrk"}) {
+        SCOPED_TRACE(next);
+        OpenWith(scenario);
+        ASSERT_EQ(Keys(), "5,55|9,59|");
+        CLitUICommands(nullptr, m_core.get()).DeleteActors({&Node("Bike.Spare.Wheel")});
+        Manager().GetRootScenario().GetChildren()[0]->SetStartTime(6);
+        Save(next);
+        Open(next);
+        EXPECT_EQ(Node("Bike.Wheel.Rim").GetLastKeyTime(), 56);
+    }
+    // One that comes back still has its own.
+    OpenWith(scenario);
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({&Node("Bike.Spare.Wheel")});
+    Save("less.vrkXml");
+    m_core->GetCommandManager()->Undo();
+    Save("less.vrkXml");
+    Open("less.vrkXml");
+    EXPECT_EQ(Keys(), "5,55|9,59|");
+    EXPECT_FALSE(Node("Bike.Spare.Wheel.Rim").HasOwnTracks());
+}
+
 TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
     Write("bike.vrkSce",
           File({}, "<CLitAssyGroup NetGuid='Bike.Wheel.Rim'><Tracks><Track><Key Time='0'>"
