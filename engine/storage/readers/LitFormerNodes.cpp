@@ -417,7 +417,7 @@ public:
         } while (MatchNumbers(true) || (m_bExport && MatchDetached()) || MatchRegrouped(false) ||
                  (m_bExport && MatchBodies()) || MatchNumbers(false) || MatchRegrouped(true) ||
                  (m_bExport &&
-                  (MatchReturned() || MatchRenamed() || MatchReplaced() || FollowRenamed())));
+                  (MatchRenamed() || MatchReturned() || MatchReplaced() || FollowRenamed())));
         if (m_bExport)
             for (const GroupNodes& group : m_groups) {
                 FollowUnited(group);

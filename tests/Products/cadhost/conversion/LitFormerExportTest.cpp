@@ -1136,4 +1136,14 @@ TEST_F(LitFormerExportTest, APartThatIsThereAgainHasItsIdentifierWhichNoOtherHad
     }
 }
 
+TEST_F(LitFormerExportTest, ARenamedPartStaysItselfWhenItGetsTheNameOfOneThatHasGone) {
+    const Part base{"", "Base-1", 0}, bracket{"", "Bracket-1", 1}, other{"", "Bracket_new-1", 3};
+    const Identifiers known = ExportGrouped({base, bracket, other});
+    ExportGrouped({base, other});
+    const Identifiers renamed = ExportGrouped({base, {"", "Bracket-1", 3}});
+    EXPECT_EQ(renamed.at({3000, 0}), known.at({3000, 0}));
+    // The former one is there again, too.
+    EXPECT_EQ(ExportGrouped({base, {"", "Bracket-1", 3}, {"", "Bracket-2", 1}}), known);
+}
+
 } // namespace
