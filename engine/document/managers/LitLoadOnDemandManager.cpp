@@ -73,17 +73,13 @@ private:
     bool& m_isBusy;
 };
 
-/// An actor that was loaded before has kept its tracks.
-static std::vector<CLitKAssyGroup*> ListNewContent(const std::vector<CLitAssyNode*>& branches,
-                                                   const LitActorList& completed) {
+static std::vector<CLitKAssyGroup*> ListGroups(const std::vector<CLitAssyNode*>& branches) {
     std::vector<CLitAssyNode*> nodes;
     for (CLitAssyNode* const branch : branches)
         if (CLitAssyGroup* const top = branch->AsGroup()) top->CollectNodes(nodes);
     std::vector<CLitKAssyGroup*> groups;
     for (CLitAssyNode* const node : nodes)
         if (CLitKAssyGroup* const group = node->AsKGroup()) groups.push_back(group);
-    for (CLitActor* const actor : completed)
-        if (!actor->HasTracks()) groups.push_back(actor);
     return groups;
 }
 
@@ -322,8 +318,9 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
     // Also for a caller that shows it afterwards: it would find nothing to change.
     for (CLitActor* actor : completed)
         if (actor->IsVisible()) scene.AddActor(actor);
+    // Parts that only lacked their geometry have their tracks.
     if (CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager())
-        scenarios->ExtendScenario(ListNewContent(branches, completed));
+        scenarios->ExtendScenario(ListGroups(branches));
     operation.m_loaded.insert(operation.m_loaded.end(), completed.begin(), completed.end());
     return !operation.m_loaded.empty();
 }
