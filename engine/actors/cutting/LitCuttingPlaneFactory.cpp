@@ -61,9 +61,22 @@ private:
         CLitObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
         CLitModifiable* const found = namesakes.GetNext(server.FindNamed(identifier, &context));
         if (auto* const actor = dynamic_cast<CLitActor*>(found)) return plane.AddActor(actor);
-        // A group stands for its parts.
-        if (auto* const group = dynamic_cast<CLitAssyGroup*>(found)) return plane.AddGroup(*group);
+        if (auto* const group = dynamic_cast<CLitAssyGroup*>(found))
+            return AddCutGroup(plane, *group, context);
         plane.AddActorHandle(server.GetNamedHandle(identifier, &context));
+    }
+    /// A group stands for its parts, the root for those that came with the plane.
+    static void AddCutGroup(CLitCuttingPlane& plane, CLitAssyGroup& group,
+                            const CLitLoadContext& context) {
+        if (group.GetParent() || context.m_others.empty()) return plane.AddGroup(group);
+        for (CLitAssyNode& node : group.GetChildren()) {
+            CLitAssyGroup* const child = node.AsGroup();
+            if (!child || child->IsSpecialActor() || context.m_others.contains(child)) continue;
+            if (CLitActor* const actor = child->AsActor())
+                plane.AddActor(actor);
+            else
+                plane.AddGroup(*child);
+        }
     }
 };
 

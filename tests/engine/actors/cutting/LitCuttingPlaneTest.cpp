@@ -373,4 +373,24 @@ TEST_F(LitCuttingPlaneTest, ComesBackFromAFileWithItsListAlsoWhereThatNamesNothi
     EXPECT_TRUE(again.ContainsActor(late.get()));
 }
 
+TEST_F(LitCuttingPlaneTest, ThePlaneOfAWholeDocumentCutsNoneOfThoseThatThisOneIsMergedWith) {
+    AddCube(0);
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetScene().GetAssyRoot()->AddChild(group.get());
+    AddSolid(*m_core, MakeCubeCorners(), MakeScaled({1, 1, 1}, {3, 0, 0}), group.get());
+    AddPlane(*m_core, {}, {0, 0, 1})->AddGroup(*GetScene().GetAssyRoot());
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("cut.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+
+    m_core = MakeDocument();
+    GetScene().CreateScene();
+    AddCube(6);
+    m_core->GetIOManager()->OpenModel(path);
+    GetScene().UpdateScene();
+    ASSERT_EQ(GetManager().GetCuttingPlanes().size(), 1u);
+    EXPECT_FLOAT_EQ(
+        MeasureLine(dynamic_cast<CLitCuttingPlane&>(*GetManager().GetCuttingPlanes()[0])), 16);
+}
+
 } // namespace
