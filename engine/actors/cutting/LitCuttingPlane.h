@@ -8,6 +8,7 @@
 
 #include <map>
 #include <optional>
+#include <unordered_map>
 
 class CLitDrawCuttingPlane;
 class CLitPropAction;
@@ -221,7 +222,8 @@ private:
     // Reading the list moves the handles that have found their actors over.
     mutable ActorSet m_cutActors;
     mutable CLitHandleSet m_pendingActors;
-    CLitHandleSet m_cutGroups;
+    // By their targets, to which the handles lead as long as these exist.
+    std::unordered_map<const CLitModifiable*, LitRef<CLitHandle>> m_cutGroups;
     bool m_bLimited = false;
     std::vector<Former> m_replaced;
 

@@ -22,7 +22,7 @@ void CLitCuttingPlane::AddActorHandle(const LitRef<CLitHandle>& handle) {
 
 void CLitCuttingPlane::AddGroup(CLitAssyGroup& group) {
     LimitToActors();
-    m_cutGroups.insert(LitMake<CLitHandle>(&group));
+    m_cutGroups.insert_or_assign(&group, LitMake<CLitHandle>(&group));
     MarkSectionsDirty();
 }
 
@@ -69,12 +69,11 @@ bool CLitCuttingPlane::ContainsActor(const CLitActor* actor) const {
     if (!actor) return false;
     if (GetActorSet().contains(LitRef(const_cast<CLitActor*>(actor)))) return true;
     if (m_cutGroups.empty() || actor->IsSpecialActor()) return false;
-    return std::ranges::any_of(m_cutGroups, [actor](const LitRef<CLitHandle>& group) {
-        const CLitAssyGroup* above = actor->GetParent();
-        while (above && above != group->GetTarget())
-            above = above->GetParent();
-        return above;
-    });
+    for (const CLitAssyGroup* above = actor->GetParent(); above; above = above->GetParent())
+        if (const auto group = m_cutGroups.find(above);
+            group != m_cutGroups.end() && group->second->GetTarget())
+            return true;
+    return false;
 }
 
 bool CLitCuttingPlane::AffectsActor(const CLitActor* actor) const {
@@ -126,10 +125,10 @@ void CLitCuttingPlane::SaveXML(const platform::XmlElement& parent, CLitSaveConte
     QStringList identifiers;
     for (const LitRef<CLitActor>& actor : GetActorSet())
         identifiers += actor->GetIdent();
-    for (const CLitHandleSet* const handles : {&m_pendingActors, &m_cutGroups})
-        for (const LitRef<CLitHandle>& handle : *handles)
-            identifiers +=
-                handle->GetTarget() ? handle->GetTarget()->GetIdent() : handle->GetName();
+    for (const LitRef<CLitHandle>& handle : m_pendingActors)
+        identifiers += handle->GetTarget() ? handle->GetTarget()->GetIdent() : handle->GetName();
+    for (const auto& [address, group] : m_cutGroups)
+        if (group->GetTarget()) identifiers += group->GetTarget()->GetIdent();
     if (m_bLimited) WriteIdentifiers(element, "ListActors", identifiers);
     QStringList replaced, replacedAtRest;
     for (const auto& [plane, atRest] : GetReplaced())
