@@ -48,6 +48,8 @@ constexpr char VISIBILITY[] = "NeutralVisibility";
 constexpr char COMMON[] = "Common";
 /// The name of that component: the object may be replaced by an instance of another one.
 constexpr char COMPONENT[] = "Component";
+/// Of the list: the names of all components that the product had then.
+constexpr char COMPONENTS[] = "Components";
 /// What a package says of a product that it holds.
 constexpr char COPY[] = "CopiedProduct", TRACKS[] = "Tracks";
 
@@ -97,6 +99,8 @@ Component GetComponent(const CLitAssyGroup& instance, const GetName& getName) {
 QString GetKind(const Component& component) {
     return component.first + u'\n' + component.second.section(u'\n', 0, 0);
 }
+
+bool HasComponent(const XmlElement& element) { return element.hasAttribute(COMPONENT); }
 
 /// A component and whether its instances are meant, or the solids in them.
 using ComponentLevel = std::pair<Component, bool>;
@@ -164,6 +168,14 @@ std::unordered_map<const CLitAssyNode*, Common> FindCommon(const CLitAssyGroup& 
             common[node].m_properties << PART_NAME.toString();
     }
     return common;
+}
+
+/// With tabs between them.
+QString ListComponents(const std::unordered_map<const CLitAssyNode*, Common>& common) {
+    std::set<QString> names;
+    for (const auto& [object, shared] : common)
+        names.insert(shared.m_component);
+    return QStringList(names.begin(), names.end()).join(u'\t');
 }
 
 void SetAtRest(CLitAssyNode& object, const CLitProperty& value) {
@@ -313,6 +325,8 @@ struct LitEditedProducts::Product {
     std::unordered_map<QString, Resting> m_former;
     /// Elements of objects that aren't there.
     platform::XmlDocument m_waiting;
+    /// What there was when these were written.
+    QString m_components;
     /// Shared by copies, and never changed.
     platform::XmlDocument m_nodes;
     CLitLoadContext m_context;
@@ -404,6 +418,7 @@ void LitEditedProducts::Copy(const CLitAssyGroup& source, CLitAssyGroup& copy) {
     own.m_nodes = product->m_nodes;
     own.m_copy = product->m_copy;
     own.m_bCopyChanged = product->m_bCopyChanged;
+    own.m_components = product->m_components;
     own.m_waiting = platform::XmlDocument();
     for (const XmlElement& element : product->m_waiting.root())
         own.m_waiting.root().appendCopy(element);
@@ -420,6 +435,7 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
     std::unordered_map<const CLitAssyNode*, Common> common;
     if (!changes.empty())
         common = FindCommon(group, std::bind_front(&LitEditedProducts::GetFormerName, this));
+    const QString components = common.empty() ? product->m_components : ListComponents(common);
     for (const auto& [path, changed] : changes) {
         const auto [object, former] = changed;
         const XmlElement entry = list.appendElement("CLitModifiable");
@@ -451,6 +467,7 @@ void LitEditedProducts::WriteXml(const CLitAssyGroup& group, const XmlElement& e
     }
     for (const XmlElement& waiting : product->m_waiting.root())
         LitNameFilesAlong(list.appendCopy(waiting));
+    if (std::ranges::any_of(list, &HasComponent)) list.setAttribute(COMPONENTS, components);
     if (!list.firstChild()) list.remove();
     if (const XmlElement nodes = product->m_nodes.documentElement()) element.appendCopy(nodes);
 }
@@ -462,6 +479,7 @@ void LitEditedProducts::ReadXml(CLitAssyGroup& group, const XmlElement& element,
     Product& product = Need(group);
     product.m_nodes.root().appendCopy(nodes);
     product.m_context = CopyMeaning(context);
+    product.m_components = list.attribute(COMPONENTS);
     for (const XmlElement& changed : list)
         product.m_waiting.root().appendCopy(changed);
 }
@@ -479,15 +497,14 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
         std::map<const CLitAssyNode*, QStringList> common;
         std::unordered_map<const CLitAssyNode*, ComponentLevel> levels;
         std::set<QString> components;
-        if (std::ranges::any_of(product->m_waiting.root(), [](const XmlElement& element) {
-                return element.hasAttribute(COMPONENT);
-            }))
+        if (std::ranges::any_of(product->m_waiting.root(), &HasComponent))
             VisitComponents(loaded, std::bind_front(&LitEditedProducts::GetFormerName, this),
                             [&](const CLitKAssyGroup& node, const ComponentLevel& level) {
                                 levels.emplace(&node, level);
                                 components.insert(GetKind(level.first));
                             });
-        std::map<ComponentLevel, std::vector<const CLitAssyNode*>> renamed;
+        const QStringList list = product->m_components.split(u'\t');
+        const std::set<QString> former(list.begin(), list.end());
         for (XmlElement element = product->m_waiting.root().firstChild(), next; element;
              element = next) {
             next = element.nextSibling();
@@ -520,14 +537,13 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
                 if (!object) continue;
                 isFound = true;
                 Change(*object, element, *above, product->m_context);
-                if (!shared.isEmpty()) common[object] = shared;
-                if (isOther(object)) renamed[levels.at(object)].push_back(object);
+                // It may have been replaced by a part that was elsewhere, too.
+                const bool isReplaced =
+                    isOther(object) && former.contains(GetKind(levels.at(object).first));
+                if (!shared.isEmpty() && !isReplaced) common[object] = shared;
             }
             if (isFound) element.remove();
         }
-        // A single one may have been replaced by a part that is elsewhere, too.
-        for (const auto& [level, objects] : renamed)
-            if (objects.size() == 1) common.erase(objects.front());
         if (!common.empty()) CompleteNewParts(common, loaded, *above);
     }
 }
@@ -705,6 +721,7 @@ void LitEditedProducts::FindCopies(CLitAssyGroup& root, const QString& package) 
         product.m_bTold = !package.isEmpty() && !IsExistingFile(product.m_copy->GetPath(package));
         m_namesOfCopies += product.m_copy->m_content;
         product.m_nodes.root().appendCopy(element.child(NODES));
+        product.m_components = element.child(LIST).attribute(COMPONENTS);
         for (const XmlElement& changed : element.child(LIST)) {
             const QString path = changed.attribute("Ident");
             if (CLitAssyNode* const object = group->FindByPath(path))

@@ -812,6 +812,9 @@ TEST_F(LitFormerExportTest, ReplacedPartsInHandbooksGiveTheirNumberToNoOthers) {
          "6 Bolt: 1"},
         {{{1, "Screw"}, {4, "Pin long"}}, {{1, "Pin long"}, {4, "Pin long"}}, "6 Bolt: 1"},
         {{{1, "Screw"}, {4, "Pin long"}}, {{1, "Screw/Shank"}, {4, "Pin long"}}, "6 Bolt: 1"},
+        {{{1, "Screw"}, {2, "Screw"}, {4, "Pin long"}},
+         {{1, "Pin long"}, {2, "Pin long"}, {4, "Pin long"}},
+         "6 Bolt: 2"},
         // Renamed.
         {{{1, "Screw"}, {2, "Screw"}}, {{1, "M8"}, {2, "M8"}, {3, "M8"}}, "6 Bolt: 3"}};
     for (const auto& [former, present, expected] : cases) {
