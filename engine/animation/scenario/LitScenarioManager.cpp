@@ -117,8 +117,14 @@ void CLitScenarioManager::ObserveScenarios() {
 QString CLitScenarioManager::GetTargetName(const CLitScenario& child) const {
     const auto target = m_targets.find(&child);
     if (target == m_targets.end()) return child.m_strNetGuid;
-    auto* const group = dynamic_cast<CLitKAssyGroup*>(target->second->GetTarget());
-    return group && group->GetAssyRoot() ? group->GetIdent() : QString();
+    // Or what has come in its place, such as the next version of a product.
+    for (CLitModifiable* const object :
+         {target->second->GetTarget(),
+          m_pVornic->GetObjGlobalServer()->FindModifiable(child.m_strNetGuid)})
+        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
+            group && group->GetAssyRoot())
+            return group->GetIdent();
+    return {};
 }
 
 bool CLitScenarioManager::HasLostTarget(const CLitScenario& child) const {

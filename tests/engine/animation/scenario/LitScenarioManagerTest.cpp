@@ -572,6 +572,13 @@ TEST_F(LitScenarioManagerTest, AChildOfOneAssemblyNeverMovesItsLike) {
     Open("less.vrkXml");
     EXPECT_EQ(Keys(), "5,55|9,59|");
     EXPECT_FALSE(Node("Bike.Spare.Wheel.Rim").HasOwnTracks());
+    // As does another one in its place.
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({&Node("Bike.Spare.Wheel")});
+    AddWheel(Node("Bike.Spare"), "Wheel", -3);
+    TakeInEverything(*m_core);
+    Save("less.vrkXml");
+    Open("less.vrkXml");
+    EXPECT_EQ(Keys(), "5,55|9,59|");
 }
 
 TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
