@@ -13,11 +13,13 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitVisitNumber.h"
 
 #include "platform/Texts.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 
 namespace {
@@ -39,23 +41,29 @@ std::size_t CountThings(const CLitBOMItem& item) {
     return std::size_t(std::ranges::count_if(item.GetList(), counts)) + item.GetHandles().size();
 }
 
-/// A length, area or volume as a part is seen is computed from the scale of its groups; those that
-/// users give it aren't.
+/// A length, area or volume.
 std::optional<double> FindSize(const CLitProperty& property) {
-    if (IsMetaPropertyName(property.GetName())) return {};
-    const auto* const number = dynamic_cast<const CLitPropNumerical<float>*>(&property);
-    const std::int32_t unit = number ? number->GetUnitType() : CLitUnit::LIT_UNIT_NONE;
-    const bool isSize = unit == CLitUnit::LIT_UNIT_LENGTH || unit == CLitUnit::LIT_UNIT_AREA ||
-                        unit == CLitUnit::LIT_UNIT_VOLUME;
-    return isSize ? std::optional(double(number->GetValue())) : std::nullopt;
+    std::optional<double> size;
+    LitVisitNumber<CLitPropNumerical>(property, [&size](const auto& number, auto) {
+        const std::int32_t unit = number.GetUnitType();
+        if (unit == CLitUnit::LIT_UNIT_LENGTH || unit == CLitUnit::LIT_UNIT_AREA ||
+            unit == CLitUnit::LIT_UNIT_VOLUME)
+            size = double(number.GetValue());
+    });
+    return size;
 }
 
 /// Flags and marks don't count: a copied part has the value of its source.
 bool HasSameValue(const CLitProperty& first, const CLitProperty& other) {
-    constexpr double ROUNDING = 1e-5;
     const std::optional<double> size = FindSize(first), otherSize = FindSize(other);
-    if (size && otherSize && first.IsChanged() == other.IsChanged() && first.HasUnitOf(other))
-        return std::abs(*size - *otherSize) <= ROUNDING * std::abs(*size);
+    if (size && otherSize && first.IsChanged() == other.IsChanged() && first.HasUnitOf(other)) {
+        // What users give a part may come from a document in another unit. As the part is seen, it
+        // is computed from the scale of its groups.
+        const double rounding = IsMetaPropertyName(first.GetName())
+                                    ? 4 * double(std::numeric_limits<float>::epsilon())
+                                    : 1e-5;
+        return std::abs(*size - *otherSize) <= rounding * std::abs(*size);
+    }
     const LitRef<CLitProperty> value = LitClone(other);
     value->CopyBase(first);
     return first.IsEqual(value.get());

@@ -283,13 +283,17 @@ TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
     }
     EXPECT_EQ(cell("Meta.Make", true).m_Text, "");
 
-    for (const auto& [part, length] : {std::pair(first, 1000.0f), {second, 1000.008f}}) {
-        const auto measured = LitMake<CLitPropNumerical<float>>(u"Meta.Length");
-        measured->SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
-        measured->SetValue(length);
-        part->AddMetaProperty(measured);
+    // The last one was entered in inches.
+    for (const auto& [length, other, expected] :
+         {std::tuple(1000.0f, 1000.008f, ""), {28.0f, 28.000002f, "28.00 mm"}}) {
+        for (const auto& [part, value] : {std::pair(first, length), {second, other}}) {
+            const auto measured = LitMake<CLitPropNumerical<float>>(u"Meta.Length");
+            measured->SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+            measured->SetValue(value);
+            part->AddMetaProperty(measured);
+        }
+        EXPECT_EQ(cell("Meta.Length", true).m_Text, expected);
     }
-    EXPECT_EQ(cell("Meta.Length", true).m_Text, "");
 }
 
 TEST_F(LitKBOMManagerTest, numbers_are_shown_in_the_units_of_the_document) {
