@@ -4,9 +4,13 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/storage/readers/LitLoadContext.h"
-#include "Fennix/forms/LitXml.h"
+#include "Fennix/meta/LitUserText.h"
 #include "Fennix/property/LitPropEnumString.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitVisitNumber.h"
+#include "Fennix/values/LitWrittenNumber.h"
+
+#include <QLocale>
 
 #include <algorithm>
 
@@ -39,10 +43,13 @@ QString Translate(const CLitProperty& value, const CLitProperty& expected,
     QString text;
     LitVisitNumber<CLitPropNumerical>(value, [&]<class Plain>(const auto& number, Plain) {
         const CLitUnit unit = units.GetUnit(number.GetUnitType());
-        if (unit.m_nType == CLitUnit::LIT_UNIT_NONE || value.HasUnitOf(expected)) return;
+        const bool hasUnit = unit.m_nType != CLitUnit::LIT_UNIT_NONE;
+        if (hasUnit && value.HasUnitOf(expected)) return;
         using Real = std::conditional_t<std::is_same_v<Plain, float>, float, double>;
-        const auto shown = Real(unit.ConvertValue(double(number.GetValue())));
-        text = QString::fromStdString(FormatExact(shown)) + u' ' + unit.GetAbbreviation();
+        const double shown = GetWrittenNumber(Real(unit.ConvertValue(double(number.GetValue()))));
+        // Documents write 4711 as 4711.000000.
+        text = QString::number(shown, 'f', QLocale::FloatingPointShortest);
+        if (hasUnit) text += u' ' + unit.GetAbbreviation();
     });
     return text;
 }
@@ -72,5 +79,7 @@ void LitTranslateUserValues(const XmlElement& section, const CLitVornic& core,
         if (const QString text = Translate(*value, *expected, *core.GetUnitManager());
             !text.isNull())
             element.setAttribute("Value", text);
+        if (dynamic_cast<const CLitPropString*>(value.get()))
+            element.setAttribute(LIT_USER_TEXT, "1");
     }
 }

@@ -1,4 +1,5 @@
 #include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/meta/LitUserText.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnumString.h"
@@ -105,6 +106,7 @@ bool canHold(const CLitProperty& property, const platform::XmlElement& element) 
     if (element.hasAttribute("R")) return is(CLitColor());
     if (element.hasAttribute("AutoLink")) return is(CLitLink());
     if (!element.hasAttribute("Value") || is(QString()) || is(CLitLink())) return true;
+    if (element.hasAttribute(LIT_USER_TEXT)) return false;
 
     const bool isProtected = element.attribute("Crypted") == u"1";
     const QString text =

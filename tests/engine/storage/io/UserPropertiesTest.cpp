@@ -90,6 +90,33 @@ TEST(UserPropertiesTest, products_that_mean_different_things_by_a_name_keep_thei
         }
 }
 
+// The parts come from a CAD program, which may write numbers in one version and texts in the next.
+TEST(UserPropertiesTest, values_of_linked_products_read_as_they_were_written) {
+    const QTemporaryDir folder;
+    const QString text = R"(Type="string">)", number = R"(Type="double">)",
+                  whole = R"(Type="int">)";
+    const struct {
+        QString here, there, value, shown;
+    } cases[] = {{number, text, R"(Value="1.10")", "1.10"},
+                 {number, text, R"(Value="1.9")", "1.9"},
+                 {whole, text, R"(Value="3.0")", "3.0"},
+                 {text, number, R"(Value="4711.000000")", "4711"},
+                 {text, number, R"(Value="2.500000")", "2.5"},
+                 {text, number, R"(Value="100000.000000")", "100000"},
+                 {whole, number, R"(Value="2.500000")", "2.5"},
+                 {whole, number, R"(Value="3.000000")", "3"}};
+    const QString handbook = folder.filePath("handbook.vrkXml");
+    for (const auto& c : cases) {
+        SCOPED_TRACE((c.here + ' ' + c.there + ' ' + c.value).toStdString());
+        Write(folder.filePath("pump.vrkXml"), "Pump", c.there, c.value);
+        Write(handbook, R"(Own" IsInstanceOf="pump.vrkXml)", c.here, "");
+        const LitRef<CLitVornic> core = OpenDocument(handbook);
+        EXPECT_EQ(ReadShown(*core, "Own.Pump"), c.shown);
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, handbook, {}));
+        EXPECT_EQ(ReadShown(*OpenDocument(handbook), "Own.Pump"), c.shown);
+    }
+}
+
 TEST(UserPropertiesTest, views_and_animations_keep_what_an_earlier_definition_allowed) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("own.vrkXml");
