@@ -6,6 +6,7 @@
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "Fennix/services/LitCrc32.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
 
@@ -19,6 +20,27 @@ QString GetEntryKey(const QString& place) { return CLitIO::GetFileName(place).to
 bool HasContent(const QString& file, const LitEntryContent& content) {
     return content.m_size == std::uint64_t(QFileInfo(file).size()) &&
            (content.m_checkValue == 0 || content.m_checkValue == Crc32ComputeFile(file));
+}
+
+using Contents = std::map<QString, LitEntryContent>;
+
+/// Of a package that may have been replaced. It is asked for with each file that isn't there.
+const Contents& ListPresentContents(const QString& package) {
+    struct Known {
+        QDateTime m_time;
+        Contents m_contents;
+    };
+    static std::map<QString, Known> s_known;
+    Known& known = s_known[package];
+    const QDateTime time = QFileInfo(package).lastModified();
+    if (known.m_time != time) known = {time, CLitVRKReader::ListContents(package)};
+    return known.m_contents;
+}
+
+/// It still has that content for the file.
+bool IsIn(const Contents& contents, const QString& place, const LitEntryContent& content) {
+    const auto present = contents.find(GetEntryKey(place));
+    return present != contents.end() && present->second == content;
 }
 
 /// Of the file from which an entry was made.
@@ -93,9 +115,7 @@ void LitPackedFiles::SetContent(const QString& reference, const QString& file) {
 
 bool LitPackedFiles::Unpack(const Copy& copy, const QStringList& passwords) {
     if (QFileInfo::exists(copy.m_place)) return true;
-    const auto contents = CLitVRKReader::ListContents(copy.m_package);
-    const auto present = contents.find(GetEntryKey(copy.m_place));
-    if (present == contents.end() || present->second != copy.m_content) return false;
+    if (!IsIn(ListPresentContents(copy.m_package), copy.m_place, copy.m_content)) return false;
     const QString folder = CLitIO::GetFolder(copy.m_place);
     CLitIO::CreateFolder(folder, true);
     const QStringList candidates = QStringList(QString()) + passwords;
@@ -110,8 +130,12 @@ bool LitPackedFiles::Unpack(const Copy& copy, const QStringList& passwords) {
 }
 
 void LitPackedFiles::RestoreUnpacked(const QStringList& passwords) const {
-    for (const Copy& copy : m_unpacked)
-        Unpack(copy, passwords);
+    std::map<QString, const Contents*> packages;
+    for (const Copy& copy : m_unpacked) {
+        const Contents*& contents = packages[copy.m_package];
+        if (!contents) contents = &ListPresentContents(copy.m_package);
+        if (IsIn(*contents, copy.m_place, copy.m_content)) Unpack(copy, passwords);
+    }
 }
 
 QString LitPackedFiles::Restore(const QString& reference, const QStringList& passwords) const {
