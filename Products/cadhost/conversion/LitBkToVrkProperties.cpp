@@ -16,6 +16,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <optional>
 #include <set>
@@ -53,23 +54,21 @@ std::optional<double> ReadNumber(const QString& text) {
     return isRead ? std::optional(value) : std::nullopt;
 }
 
-// Not of a property that has several units, or zeros that mean something: the article 0815, the
-// revision 1.10 after 1.9. All weights may have two decimals, though.
+// A number is shown with a fixed count of decimals and without its unit. That says too little of
+// 2.5 kg, and too much or something else of the article 4711 or 0815 and the revision 1.10.
 bool AreTheirNumbersEnough(const std::set<QString>& texts) {
     static const QRegularExpression article(QStringLiteral("^[-+]?0\\d"));
-    std::set<QString> units;
-    std::set<qsizetype> decimals;
-    bool hasLastZeros = false;
+    bool hasDecimals = false;
     for (const QString& text : texts) {
         const QRegularExpressionMatch match = MatchNumber(text);
         const QString number = match.captured(1).simplified();
-        if (number.contains(article)) return false;
-        units.insert(match.captured(2).trimmed());
-        const qsizetype point = std::max(number.lastIndexOf(u'.'), number.lastIndexOf(u','));
-        decimals.insert(point < 0 ? 0 : number.size() - point - 1);
-        hasLastZeros |= number.endsWith(u'0') && ReadNumber(number.chopped(1)) == ReadNumber(text);
+        const double value = ReadNumber(text).value_or(0);
+        const bool hasLastZero = number.endsWith(u'0') && ReadNumber(number.chopped(1)) == value;
+        if (hasLastZero || number.contains(article) || !match.captured(2).trimmed().isEmpty())
+            return false;
+        hasDecimals |= value != std::floor(value);
     }
-    return units.size() < 2 && (!hasLastZeros || decimals.size() < 2);
+    return hasDecimals;
 }
 
 QDate ReadDate(const QString& text) { return ReadWrittenDate(text, QLocale()).date(); }

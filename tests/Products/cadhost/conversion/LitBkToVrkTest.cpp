@@ -327,15 +327,15 @@ TEST_F(LitBkToVrkTest, NumbersAndDatesAreReadAsPeopleWriteThem) {
         QLocale::Language language;
         CustomProperty::Type type;
         QString written, expected;
-    } cases[] = {{QLocale::English, CustomProperty::Number, "2.5 kg", "2.5"},
+    } cases[] = {{QLocale::English, CustomProperty::Number, "2.5 kg", "2.5 kg"},
                  {QLocale::English, CustomProperty::Number, " -1,250.5", "-1250.5"},
                  {QLocale::English, CustomProperty::Number, "100234567", "100234567"},
                  {QLocale::English, CustomProperty::Number, "3/4", "3/4"},
                  {QLocale::English, CustomProperty::Number, "7.85 g/cm3", "7.85 g/cm3"},
                  {QLocale::English, CustomProperty::Number, "to be weighed", "to be weighed"},
                  {QLocale::French, CustomProperty::Number, "1 250,5", "1250.5"},
-                 {QLocale::French, CustomProperty::Number, "1\u00A0250,5 kg", "1250.5"},
-                 {QLocale::German, CustomProperty::Number, "2,5 kg", "2.5"},
+                 {QLocale::French, CustomProperty::Number, "1\u00A0250,5", "1250.5"},
+                 {QLocale::German, CustomProperty::Number, "2,5", "2.5"},
                  {QLocale::German, CustomProperty::Number, "2.5", "2.5"},
                  {QLocale::English, CustomProperty::Date, "9/19/12", "2012-09-19"},
                  {QLocale::English, CustomProperty::Date, "9/19/1998", "1998-09-19"},
@@ -379,7 +379,7 @@ TEST_F(LitBkToVrkTest, PropertiesThatArentOfOneTypeInAllPartsAreKeptAsWritten) {
     }
     // A template's empty text doesn't make texts of numbers.
     set(first, CustomProperty::Text, {});
-    set(second, CustomProperty::Number, "2.50");
+    set(second, CustomProperty::Number, " 2.5");
     set(third, CustomProperty::Number, " ");
     ASSERT_TRUE(Convert(m_model));
     ASSERT_TRUE(Find({"First-1"}) && Find({"Second-1"}));
@@ -392,9 +392,10 @@ TEST_F(LitBkToVrkTest, NumbersThatMeanMoreThanTheirValueAreKeptAsWritten) {
     const struct {
         QString first, second;
         bool isKept;
-    } cases[] = {{"2.5 kg", "500 g", true},  {"2.5 kg", "500", true},  {"1.9", "1.10", true},
-                 {"0815", "4711", true},     {"12.50", "3.75", false}, {"1,250", "900.5", false},
-                 {"0.5 kg", "20 kg", false}, {"0", "100", false}};
+    } cases[] = {{"2.5 kg", "500 g", true}, {"2.5 kg", "500", true}, {"1.9", "1.10", true},
+                 {"0815", "4711", true},    {"1.10", "1.10", true},  {"4711", "4712", true},
+                 {"2.5 kg", "20 kg", true}, {"12.50", "3.75", true}, {"12.5", "3.75", false},
+                 {"1,250", "900.5", false}, {"0", "0.5", false}};
     ModelDocument& first = AddPart("First");
     ModelDocument& second = AddPart("Second");
     m_model.top().add(first, "First-1", translation(0, 0, 0));
