@@ -128,6 +128,36 @@ std::vector<sglVec2f> TakePoints(LitTextAlignment layout, std::size_t count, con
     return points;
 }
 
+// Next to the anchors. Where the cells don't suffice, they become smaller, as far as labels allow.
+// Where these don't either, labels lie in rows.
+std::vector<sglVec2f> TakeCells(std::span<const sglVec2f> anchors, const QSize& region,
+                                const sglVec2f& origin, const CalloutSpacing& spacing,
+                                const LitDepthMap& depth, const QMarginsF& margins) {
+    const sglVec2f& room = spacing.m_room;
+    const auto take = [&](const sglVec2f& start, const QSize& size, const sglVec2f& step,
+                          const QMarginsF& beside) {
+        return CLitShapePerimetric(depth, start, size, step, spacing.m_probeSize, room, beside)
+            .BuildCandidates(anchors);
+    };
+    std::vector<sglVec2f> points = take(origin, region, spacing.m_step, margins);
+    if (points.size() == anchors.size()) return points;
+
+    const sglVec2f corner{0, float(margins.top())};
+    const QSize size = region.shrunkBy(QMargins(0, int(margins.top()), 0, int(margins.bottom())));
+    const QMarginsF beside(margins.left(), 0, margins.right(), 0);
+    const sglVec2f least{room.x + float(beside.left() + beside.right()) + 1, room.y + 1};
+    for (sglVec2f step = spacing.m_step; step.x > least.x || step.y > least.y;) {
+        constexpr float SHARE = 0.95f;
+        step = {std::max(step.x * SHARE, least.x), std::max(step.y * SHARE, least.y)};
+        points = take(origin + corner, size, step, beside);
+        if (points.size() < anchors.size()) continue;
+        for (sglVec2f& point : points)
+            point += corner;
+        return points;
+    }
+    return TakePoints(LIT_ALIGN_BOTTOM, anchors.size(), region, origin, spacing, depth, margins);
+}
+
 using CalloutGroup = std::vector<LitCalloutPlacement*>;
 
 void PlaceLayout(const CalloutGroup& members, const CalloutSpacing& spacing, const QSize& size,
@@ -139,9 +169,7 @@ void PlaceLayout(const CalloutGroup& members, const CalloutSpacing& spacing, con
         anchors.push_back(text->m_anchorPoint);
     std::vector<sglVec2f> points =
         layout == LIT_ALIGN_PERIMETRIC
-            ? CLitShapePerimetric(depth, origin, size, spacing.m_step, spacing.m_probeSize,
-                                  spacing.m_room, margins)
-                  .BuildCandidates(anchors)
+            ? TakeCells(anchors, size, origin, spacing, depth, margins)
             : TakePoints(layout, members.size(), size, origin, spacing, depth, margins);
     for (sglVec2f& point : points) {
         point += origin;

@@ -143,7 +143,8 @@ CLitShapePerimetric::CLitShapePerimetric(const LitDepthMap& depth, const sglVec2
     for (int row = 0; row < m_nRows; ++row)
         for (int column = 0; column < m_nColumns; ++column) {
             const sglVec2f center = GetCenter({column, row});
-            m_taken[GetIndex({column, row})] = !inside.contains(center.x, center.y);
+            m_taken[GetIndex({column, row})] =
+                !inside.contains(center.x, center.y) || depth.IsOnLabel(origin + center, room);
         }
 }
 
@@ -157,8 +158,9 @@ std::vector<sglVec2f> CLitShapePerimetric::BuildCandidates(std::span<const sglVe
         const Cell nearest{std::clamp(own.m_nColumn, 0, m_nColumns - 1),
                            std::clamp(own.m_nRow, 0, m_nRows - 1)};
         if (!cell) cell = FindCell(nearest, 0, [this](const Cell& c) { return IsCellLeft(c); });
-        TakeCell(cell.value_or(nearest));
-        points.push_back(GetCenter(cell.value_or(nearest)));
+        if (!cell) break;
+        TakeCell(*cell);
+        points.push_back(GetCenter(*cell));
     }
     return points;
 }

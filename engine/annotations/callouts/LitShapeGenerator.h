@@ -39,7 +39,8 @@ public:
                         const sglVec2f& step, const sglVec2f& probeSize, const sglVec2f& room,
                         const QMarginsF& margins = {});
 
-    /// One point an anchor, from the region's corner; the anchors are points of the depth map.
+    /// One point an anchor, from the region's corner, until no cell is left; the anchors are points
+    /// of the depth map.
     std::vector<sglVec2f> BuildCandidates(std::span<const sglVec2f> anchors);
 
 private:

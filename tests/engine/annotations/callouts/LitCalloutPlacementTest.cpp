@@ -187,7 +187,7 @@ TEST(CalloutPlacement, ManyLargeCalloutsLieOnTheModelRatherThanOnEachOther) {
 
 TEST(CalloutPlacement, NumbersThatFindNoRoomBesideOthersDontHideThem) {
     const sglVec2f SIZE{55, 36};
-    for (int layout = LIT_ALIGN_CIRCLE; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
+    for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
         std::vector<LitCalloutPlacement> texts;
         for (int i = 0; i < 34; ++i)
             texts.push_back({LitTextAlignment(layout), {20 + 21 * float(i), 277}, SIZE});
