@@ -12,6 +12,8 @@
 #include <QUuid>
 
 #include <algorithm>
+#include <map>
+#include <optional>
 
 namespace platform::pdf {
 namespace {
@@ -41,19 +43,48 @@ QByteArray checksumOf(const QByteArray& content) {
     return QCryptographicHash::hash(content, QCryptographicHash::Sha256);
 }
 
-/// Without the annotations that plug-ins draw.
-QByteArray contentToDraw(const QByteArray& content) {
+QRectF toRect(const QPDFObjectHandle::Rectangle& box) {
+    return QRectF(QPointF(box.llx, box.lly), QPointF(box.urx, box.ury)).normalized();
+}
+
+/// Takes the annotations that plug-ins draw from the page, and returns those that lie on them. None
+/// when the page has nothing for plug-ins.
+std::optional<std::vector<QPDFObjectHandle>> takeUpperAnnotations(QPDFObjectHandle page) {
+    std::vector<QPDFObjectHandle> upper;
+    std::vector<QPDFObjectHandle> others;
+    std::vector<QRectF> covered;
+    for (QPDFObjectHandle item : page.getKey("/Annots").aitems()) {
+        const QRectF rect =
+            item.isDictionary() ? toRect(item.getKey("/Rect").getArrayAsRectangle()) : QRectF();
+        const auto isBelow = [&rect](const QRectF& each) { return each.intersects(rect); };
+        if (PlugIns::instance().handlerOf(item))
+            covered.push_back(rect);
+        else
+            (std::ranges::any_of(covered, isBelow) ? upper : others).push_back(item);
+    }
+    if (covered.empty()) return std::nullopt;
+    page.replaceKey("/Annots", QPDFObjectHandle::newArray(others));
+    return upper;
+}
+
+/// Without the annotations that plug-ins draw. What lies on them stands on pages of its own behind
+/// the others, whose numbers come with the number of the page that they belong to.
+QByteArray contentToDraw(const QByteArray& content, std::map<int, int>& upperPages) {
     QPDF objects;
     objects.setSuppressWarnings(true);
     objects.processMemoryFile("", content.constData(), std::size_t(content.size()));
+    const std::vector<QPDFObjectHandle> pages = objects.getAllPages();
     bool isWhole = true;
-    for (QPDFObjectHandle page : objects.getAllPages()) {
-        QPDFObjectHandle annotations = page.getKey("/Annots");
-        for (int i = annotations.isArray() ? annotations.getArrayNItems() : 0; i-- > 0;) {
-            if (!PlugIns::instance().handlerOf(annotations.getArrayItem(i))) continue;
-            annotations.eraseItem(i);
-            isWhole = false;
-        }
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        QPDFObjectHandle page = pages[i];
+        const auto upper = takeUpperAnnotations(page);
+        isWhole = isWhole && !upper;
+        if (!upper || upper->empty()) continue;
+        QPDFObjectHandle above = QPDFPageObjectHelper(page).shallowCopyPage().getObjectHandle();
+        above.removeKey("/Contents");
+        above.replaceKey("/Annots", QPDFObjectHandle::newArray(*upper));
+        upperPages[int(i)] = int(objects.getAllPages().size());
+        objects.addPage(above, false);
     }
     if (isWhole) return content;
     QPDFWriter writer(objects);
@@ -86,6 +117,16 @@ QImage Page::draw(double scale, const QRect& part) const {
     const double resolution = scale * kPointsPerInch;
     return picture->renderToImage(resolution, resolution, part.x(), part.y(), part.width(),
                                   part.height());
+}
+
+QImage Page::drawUpperAnnotations(double scale, const QRect& part) const {
+    if (!upperPicture) return {};
+    const double resolution = scale * kPointsPerInch;
+    document->pictures->setRenderHint(Poppler::Document::IgnorePaperColor, true);
+    QImage drawn = upperPicture->renderToImage(resolution, resolution, part.x(), part.y(),
+                                               part.width(), part.height());
+    document->pictures->setRenderHint(Poppler::Document::IgnorePaperColor, false);
+    return drawn;
 }
 
 std::vector<Annotation> Page::annotations() const {
@@ -151,14 +192,21 @@ std::unique_ptr<Document> Document::open(const QString& path, QString& reason) {
         document->objects.setSuppressWarnings(true);
         document->objects.processMemoryFile(QFile::encodeName(path), document->content.constData(),
                                             std::size_t(document->content.size()));
-        document->pictures = Poppler::Document::loadFromData(contentToDraw(document->content));
+        std::map<int, int> upperPages;
+        document->pictures =
+            Poppler::Document::loadFromData(contentToDraw(document->content, upperPages));
         if (!document->pictures) throw std::runtime_error("it has no pages that can be drawn");
         setHints(*document->pictures);
         for (const QPDFObjectHandle& page : document->objects.getAllPages()) {
-            auto picture = document->pictures->page(int(document->pages.size()));
+            const int number = int(document->pages.size());
+            auto picture = document->pictures->page(number);
             if (!picture) throw std::runtime_error("a page can't be drawn");
+            std::unique_ptr<Poppler::Page> upperPicture;
+            if (upperPages.contains(number))
+                upperPicture = document->pictures->page(upperPages[number]);
             numberAnnotations(document->objects, page);
-            document->pages.push_back({document.get(), page, std::move(picture)});
+            document->pages.push_back(
+                {document.get(), page, std::move(picture), std::move(upperPicture)});
         }
         if (document->pages.empty()) throw std::runtime_error("it has no pages");
     } catch (const std::exception& error) {

@@ -25,6 +25,8 @@ struct Page {
     Document* document;
     QPDFPageObjectHelper object;
     std::unique_ptr<Poppler::Page> picture;
+    /// Only what lies on annotations that plug-ins draw; null when nothing does.
+    std::unique_ptr<Poppler::Page> upperPicture;
 
     /// In points, as it is seen.
     QSizeF size() const { return picture->pageSizeF(); }
@@ -32,9 +34,11 @@ struct Page {
     int turn() const;
     /// From the file's coordinates to points from the upper left corner of what is seen.
     QTransform toView() const;
-    /// That part of the page without the annotations that plug-ins draw. The scale is in pixels a
-    /// point.
+    /// That part of the page without the annotations that plug-ins draw and what lies on them. The
+    /// scale is in pixels a point.
     QImage draw(double scale, const QRect& part) const;
+    /// What lies on the annotations that plug-ins draw, on a transparent ground.
+    QImage drawUpperAnnotations(double scale, const QRect& part) const;
 
     std::vector<Annotation> annotations() const;
     /// -1 when the annotation isn't on the page.

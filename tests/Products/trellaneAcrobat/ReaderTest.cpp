@@ -171,18 +171,27 @@ TEST_F(ReaderTest, DeletedAnnotationComesBackWithItsDocument) {
     EXPECT_TRUE(WaitUntil([this] { return IsScene(See().copy(m_frame)); }));
 }
 
-TEST_F(ReaderTest, CommentsAreShown) {
-    const QByteArray comment = "<< /Type /Annot /Subtype /Square /Rect [50 750 550 800] /F 4 "
-                               "/C [0 0 1] /BS << /W 9 >> >>";
-    WriteFile(PdfPath(),
-              ReadFile(PdfPath()).replace("/Annots [7 0 R]", "/Annots [7 0 R " + comment + "]"));
+TEST_F(ReaderTest, CommentsAreShownBesideAndOnPlayers) {
+    const QByteArray comment = " << /Type /Annot /Subtype /Square /Rect [50 %1 550 %2] /F 4 "
+                               "/C [0 0 1] /IC [0 0 1] /BS << /W 9 >> >>";
+    const QByteArray beside = QByteArray(comment).replace("%1", "750").replace("%2", "800");
+    const QByteArray onFrame = QByteArray(comment).replace("%1", "680").replace("%2", "710");
+    WriteFile(PdfPath(), ReadFile(PdfPath()).replace("/Annots [7 0 R]",
+                                                     "/Annots [7 0 R" + beside + onFrame + "]"));
     Start();
-    const QImage above = See().copy(m_frame.translated(0, -m_frame.height()));
-    int count = 0;
-    for (int y = 0; y < above.height(); ++y)
-        for (int x = 0; x < above.width(); ++x)
-            count += above.pixel(x, y) == qRgb(0, 0, 255);
-    EXPECT_GT(count, m_frame.width());
+    const QImage screen = See();
+    const auto countBlue = [&screen](const QRect& part) {
+        int count = 0;
+        for (int y = part.top(); y <= part.bottom(); ++y)
+            for (int x = part.left(); x <= part.right(); ++x)
+                count += screen.pixel(x, y) == qRgb(0, 0, 255);
+        return count;
+    };
+    // The comment hides the frame's upper edge.
+    constexpr int line = 25;
+    const QRect edge(m_frame.left(), m_frame.top() - line, m_frame.width(), line);
+    EXPECT_EQ(countBlue(edge), edge.width() * edge.height());
+    EXPECT_GT(countBlue(edge.translated(0, -m_frame.height() / 5)), 0);
 }
 
 TEST_F(ReaderTest, HiddenAnnotationsStayHidden) {
