@@ -104,12 +104,12 @@ int Page::turn() const {
 
 QTransform Page::toView() const {
     QPDFPageObjectHelper page = object;
-    const QPDFObjectHandle::Rectangle box = page.getCropBox().getArrayAsRectangle();
+    const QRectF paper = toRect(page.getMediaBox().getArrayAsRectangle());
+    const QRectF box = toRect(page.getCropBox().getArrayAsRectangle()) & paper;
     QTransform transform;
     transform.rotate(turn());
     transform.scale(1, -1);
-    const QRectF seen = transform.mapRect(
-        QRectF(QPointF(box.llx, box.lly), QPointF(box.urx, box.ury)).normalized());
+    const QRectF seen = transform.mapRect(box);
     return transform * QTransform::fromTranslate(-seen.left(), -seen.top());
 }
 

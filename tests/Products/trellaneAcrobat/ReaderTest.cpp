@@ -212,6 +212,17 @@ TEST_F(ReaderTest, HiddenAnnotationsStayHidden) {
     }
 }
 
+TEST_F(ReaderTest, PlayersKeepTheirPlaceWhereMoreIsToBeSeenThanThePaper) {
+    Start();
+    const QRect frame = m_frame;
+    Do({"key ctrl+q"});
+    ASSERT_TRUE(m_reader.waitForFinished());
+    WriteFile(PdfPath(),
+              ReadFile(PdfPath()).replace("/MediaBox ", "/CropBox [-99 -99 900 900] /MediaBox "));
+    Start();
+    EXPECT_EQ(m_frame, frame);
+}
+
 TEST_F(ReaderTest, PictureIsTurnedWithItsPageAndFillsItsPlace) {
     WriteFile(PdfPath(), ReadFile(PdfPath())
                              .replace("/Type /Page ", "/Type /Page /Rotate 90 ")
