@@ -19,6 +19,39 @@ bool isHiddenByAuthor(QPDFObjectHandle annotation) {
     return flags.isInteger() && (flags.getIntValueAsInt() & (hidden | onPaperOnly));
 }
 
+std::vector<QPDFObjectHandle> itemsOf(QPDFObjectHandle list) {
+    return list.isArray() ? list.getArrayAsVector() : std::vector{list};
+}
+
+bool isLayerOn(const QPDFObjectHandle& layer, QPDFObjectHandle catalog) {
+    const auto isIn = [&layer](const QPDFObjectHandle& list) {
+        return std::ranges::any_of(itemsOf(list), [&layer](const QPDFObjectHandle& each) {
+            return each.isSameObjectAs(layer);
+        });
+    };
+    QPDFObjectHandle settings = catalog.getKeyIfDict("/OCProperties").getKeyIfDict("/D");
+    return settings.getKeyIfDict("/BaseState").isNameAndEquals("/OFF")
+               ? isIn(settings.getKeyIfDict("/ON"))
+               : !isIn(settings.getKeyIfDict("/OFF"));
+}
+
+/// Whether the annotation's layer, or those that it depends on, are switched on in the file.
+bool isOnVisibleLayer(QPDFObjectHandle annotation, const QPDFObjectHandle& catalog) {
+    QPDFObjectHandle membership = annotation.getKey("/OC");
+    if (!membership.isDictionaryOfType("/OCMD"))
+        return !membership.isDictionary() || isLayerOn(membership, catalog);
+    int on = 0;
+    int off = 0;
+    for (QPDFObjectHandle layer : itemsOf(membership.getKey("/OCGs")))
+        if (layer.isDictionary()) ++(isLayerOn(layer, catalog) ? on : off);
+    if (on + off == 0) return true;
+    QPDFObjectHandle policy = membership.getKey("/P");
+    return policy.isNameAndEquals("/AllOn")    ? off == 0
+           : policy.isNameAndEquals("/AnyOff") ? off > 0
+           : policy.isNameAndEquals("/AllOff") ? on == 0
+                                               : on > 0;
+}
+
 } // namespace
 
 PageView::PageView(QWidget* parent) : QAbstractScrollArea(parent) {
@@ -101,10 +134,12 @@ std::vector<PageView::Item> PageView::items() {
     std::vector<Item> found;
     if (!m_page) return found;
     PlugIns& plugIns = PlugIns::instance();
+    const QPDFObjectHandle catalog = m_page->document->objects.getRoot();
     for (const Annotation annotation : m_page->annotations()) {
         QPDFObjectHandle dictionary = m_page->document->dictionaryOf(annotation);
         const AnnotationHandler* handler = plugIns.handlerOf(dictionary);
-        if (!handler || isHiddenByAuthor(dictionary)) continue;
+        if (!handler || isHiddenByAuthor(dictionary) || !isOnVisibleLayer(dictionary, catalog))
+            continue;
         const ViewRect box = plugIns.call(handler->getViewBox, handler, this, annotation);
         found.push_back(
             {annotation, handler,

@@ -198,8 +198,13 @@ TEST_F(ReaderTest, HiddenAnnotationsStayHidden) {
     Start();
     Do({"key ctrl+q"});
     ASSERT_TRUE(m_reader.waitForFinished());
-    const QByteArray pdf = ReadFile(PdfPath());
-    for (const char* flags : {"/F 2 ", "/F 32 "}) {
+    const QByteArray pdf =
+        ReadFile(PdfPath())
+            .replace("/Type /Catalog ",
+                     "/Type /Catalog /OCProperties << /OCGs [20 0 R] /D << /OFF [20 0 R] >> >> ")
+            .replace("9 0 obj\n", "20 0 obj\n<< /Type /OCG /Name (3D) >>\nendobj\n9 0 obj\n");
+    for (const char* flags : {"/F 2 ", "/F 32 ", "/F 4 /OC 20 0 R ",
+                              "/F 4 /OC << /Type /OCMD /OCGs [20 0 R] /P /AllOn >> "}) {
         // The next page has another one, which isn't hidden.
         QByteArray changed = pdf;
         WriteFile(PdfPath(), changed.replace(pdf.indexOf("/F 4 "), 5, flags));
