@@ -77,9 +77,9 @@ private:
 };
 
 /// Discs of that many pixels. GL's own points are squares with some drivers.
-void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float width, float alpha) {
+void RoundCorners(const ScreenPlane& screen, const std::vector<CLitVectorMesh::Corner>& corners,
+                  float width, float alpha) {
     constexpr float SEEN_GAP = 0.1f; // pixels; curves have many
-    const ScreenPlane screen;
     const sglVec2f radius = screen.GetPixel() * (width / 2);
     const int sides = width < 8 ? 8 : 24;
     std::vector<sglVec2f> disc;
@@ -101,18 +101,37 @@ void RoundCorners(const std::vector<CLitVectorMesh::Corner>& corners, float widt
     }
 }
 
-/// Lines of that many pixels: wider than GL's own, or with dashes that follow a curve.
-void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale, float alpha,
-              bool upperFirst = false) {
+/// A dash, a line or the gap at a bend, on the screen.
+struct Bar {
+    std::array<std::uint8_t, 4> m_color;
+    std::array<sglVec3f, 4> m_corners;
+};
+
+void DrawBars(const std::vector<Bar>& bars) {
+    glBegin(GL_QUADS);
+    for (const Bar& bar : bars) {
+        glColor4ubv(bar.m_color.data());
+        for (const sglVec3f& corner : bar.m_corners)
+            glVertex3fv(corner.data());
+    }
+    glEnd();
+}
+
+/// What is seen of lines of that many pixels: wider than GL's own, or with dashes that follow a
+/// curve.
+std::vector<Bar> MakeBars(const ScreenPlane& screen, const CLitVectorMesh::Batch& batch,
+                          float width, float pixelScale, float alpha, bool upperFirst = false) {
     constexpr float MOST_DASHES = 10000;
+    std::vector<Bar> bars;
     const std::vector<float>& dashes = batch.m_state.m_dashes;
     const float period = std::reduce(dashes.begin(), dashes.end()) * pixelScale;
-    const ScreenPlane screen;
     const sglVec2f& pixel = screen.GetPixel();
+    const auto isBeside = [](float a, float b, float edge) {
+        return std::min(a, b) > edge || std::max(a, b) < -edge;
+    };
     const std::vector<int>& strips = batch.m_strips;
     const CLitVectorMesh::Vertex* vertex = batch.m_vertices.data();
     if (upperFirst) vertex += batch.m_vertices.size();
-    glBegin(GL_QUADS);
     for (std::size_t strip = 0; strip < strips.size(); ++strip) {
         const int count = strips[upperFirst ? strips.size() - 1 - strip : strip];
         if (upperFirst) vertex -= count;
@@ -132,28 +151,36 @@ void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale,
                 return sglVec3f{offset.x * pixel.x, offset.y * pixel.y, 0};
             };
             const sglVec3f side = toScreen(sidePixels);
-            const auto [red, green, blue, opacity] = vertex[i].m_color;
-            glColor4ub(red, green, blue, std::uint8_t(opacity * alpha));
+            const bool isSeen = !isBeside(start->x, end->x, 1 + pixel.x * width / 2) &&
+                                !isBeside(start->y, end->y, 1 + pixel.y * width / 2);
+            auto color = vertex[i].m_color;
+            color[3] = std::uint8_t(color[3] * alpha);
             // The gap at the outside of a bend.
-            if (const sglVec2f middle = formerSide + sidePixels; formerSide != sglVec2f{}) {
+            if (const sglVec2f middle = formerSide + sidePixels;
+                isSeen && formerSide != sglVec2f{}) {
                 const float turn = formerSide.x * sidePixels.y - formerSide.y * sidePixels.x;
                 const float outside = turn > 0 ? -1.0f : 1.0f,
                             reach = std::hypot(middle.x, middle.y);
+                const auto getCorner = [&](const sglVec2f& offset) {
+                    return *start + toScreen(offset * outside);
+                };
                 if (reach > 0)
-                    for (const sglVec2f& offset :
-                         {sglVec2f{}, formerSide, middle * (width / 2 / reach), sidePixels})
-                        glVertex3fv((*start + toScreen(offset * outside)).data());
+                    bars.push_back(
+                        {color,
+                         {*start, getCorner(formerSide), getCorner(middle * (width / 2 / reach)),
+                          getCorner(sidePixels)}});
             }
             const auto draw = [&](float from, float to) {
                 const sglVec3f a = *start + way * (from / length), b = *start + way * (to / length);
-                for (const sglVec3f& corner : {a - side, b - side, b + side, a + side})
-                    glVertex3fv(corner.data());
+                if (isSeen) bars.push_back({color, {a - side, b - side, b + side, a + side}});
             };
             if (!(length * float(dashes.size()) < period * MOST_DASHES)) {
                 draw(0, length);
                 continue;
             }
-            for (float done = 0; done < length;) {
+            // Beside the window, only where the dashes go on counts.
+            const float skipped = isSeen ? 0 : std::floor(length / (2 * period)) * 2 * period;
+            for (float done = skipped; done < length;) {
                 const float next = std::min(done + rest, length);
                 if (dash % 2 == 0) draw(done, next);
                 rest -= next - done;
@@ -164,16 +191,18 @@ void DrawBars(const CLitVectorMesh::Batch& batch, float width, float pixelScale,
         }
         if (!upperFirst) vertex += count;
     }
-    glEnd();
+    return bars;
 }
 
 /// See-through lines of that many pixels, each pixel once. One bit of the stencil buffer is enough.
 void DrawOnce(const CLitVectorMesh::Batch& batch, float width, float pixelScale, float alpha,
               bool smooth) {
     constexpr GLint BIT = 0x40;
+    const ScreenPlane screen;
+    const std::vector<Bar> bars = MakeBars(screen, batch, width, pixelScale, alpha, true);
     const auto draw = [&] {
-        DrawBars(batch, width, pixelScale, alpha, true);
-        RoundCorners(batch.m_corners, width, alpha);
+        DrawBars(bars);
+        RoundCorners(screen, batch.m_corners, width, alpha);
     };
     GLint function = GL_EQUAL, value = 0, mask = 0;
     if (glIsEnabled(GL_STENCIL_TEST)) {
@@ -288,20 +317,24 @@ void CLitVectorMesh::Draw(float pixelScale, float alpha) const {
             float width = wanted;
             ClampLineWidth(width);
             glLineWidth(width);
-            // GL's own dashes of that width break up in curves.
             const bool isDashed = !batch.m_state.m_dashes.empty();
-            if (wanted > 2 && (alpha < 1 || batch.m_state.m_nOutline || isDashed)) {
+            // GL's own dashes of that width break up in curves.
+            const bool hasWideDashes = isDashed && wanted > 2;
+            if ((wanted > 2 && (alpha < 1 || batch.m_state.m_nOutline)) ||
+                (hasWideDashes && m_bSmooth)) {
                 DrawOnce(batch, wanted, pixelScale, alpha, m_bSmooth);
                 break;
             }
             // First, so that none covers another line.
-            if (wanted > 2) RoundCorners(batch.m_corners, wanted, 1);
-            if (wanted > width)
-                DrawBars(batch, wanted, pixelScale, alpha);
-            else if (!isDashed)
+            if (wanted > 2) RoundCorners(ScreenPlane(), batch.m_corners, wanted, 1);
+            if (wanted > width || hasWideDashes) {
+                const ScreenPlane screen;
+                DrawBars(MakeBars(screen, batch, wanted, pixelScale, alpha));
+            } else if (!isDashed) {
                 glDrawArrays(GL_LINES, first, count);
-            else
+            } else {
                 DrawDashedBatch(batch, first, pixelScale);
+            }
             break;
         }
         case Kind::LIT_TEXTS:

@@ -298,7 +298,9 @@ TEST_F(VectorDrawing, WideDashesFollowCurvesAndFillTheirCorners) {
     const auto drawing = m_folder.Read(
         R"(<g fill='none' stroke-linejoin='round'>
              <circle cx='48' cy='48' r='33' stroke='navy' stroke-width='24' stroke-dasharray='40 12'/>
-             <path d='M36 60V36h24' stroke='red' stroke-width='8' stroke-dasharray='40 9'/></g>)");
+             <path d='M36 60V36h24' stroke='red' stroke-width='8' stroke-dasharray='40 9'/>
+             <path d='M-1000 70H-9H99' stroke='lime' stroke-width='8' stroke-dasharray='9 7 20'/>
+           </g>)");
     for (const bool smooth : {false, true}) {
         Draw(*drawing, smooth);
         EXPECT_LT(CountWrongPixels(), 10) << smooth;
