@@ -23,6 +23,8 @@ enum LitFileError : int {
     /// Document, the file that it names.
     LIT_FILE_ENDLESS = 71132,
     LIT_FILE_LACKS_OTHER = 71133,
+    /// Document, all files that it names.
+    LIT_FILE_LACKS_ALL = 70051,
     /// Document, pictures.
     LIT_FILE_LACKS_PICTURES = 70021,
     /// Geometry file.

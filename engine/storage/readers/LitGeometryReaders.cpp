@@ -268,7 +268,15 @@ Result ReadForeignModel(CLitSceneManager& scene, LitModelLoad& load) {
         return nullptr;
     }
     const sglRef<sglNode> model = sglReadModelFile(ToSystemPath(path).toStdString());
-    const std::vector<std::string> missed = sglTakeMissedModels();
+    QStringList missed;
+    for (const std::string& name : sglTakeMissedModels())
+        missed << QString::fromStdString(name);
+    const bool isCutOff = missed.removeAll(QString()) > 0;
+    if (!model && !missed.isEmpty()) {
+        missed.removeDuplicates();
+        LitReportFileError(&core, LIT_FILE_LACKS_ALL, {path, LitListFiles(missed)});
+        return nullptr;
+    }
     if (!model) {
         const std::string extension = CLitIO::GetExtension(path).toLower().toStdString();
         LitReportFileError(
@@ -277,8 +285,12 @@ Result ReadForeignModel(CLitSceneManager& scene, LitModelLoad& load) {
         return nullptr;
     }
     const LitFileErrorScope errors(core);
-    for (const std::string& name : missed)
-        LitReportMissedFile(core, path, QString::fromStdString(name));
+    for (const QString& name : missed)
+        LitReportMissedFile(core, path, name);
+    if (isCutOff) {
+        if (CLitIOManager* const io = core.GetIOManager()) io->SetIncomplete(true);
+        LitReportFileError(&core, LIT_FILE_INCOMPLETE, {path});
+    }
     AddModel(scene, load, *model);
     load.m_bForeignFormat = true;
     auto result = std::make_unique<CLitDBRoot>();

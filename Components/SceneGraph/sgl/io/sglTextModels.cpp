@@ -97,8 +97,10 @@ sglNode* sglLoadFile_cmb(const char* path, unsigned options) {
     open.push_back(own);
     std::vector<sglRef<sglNode>> models;
     std::string name;
-    for (auto count = file.next<std::uint32_t>();
-         count > 0 && std::getline(file, name, '"') && std::getline(file, name, '"'); --count) {
+    auto count = file.next<std::uint32_t>();
+    for (;
+         count > 0 && std::getline(file, name, '"') && std::getline(file, name, '"') && !file.eof();
+         --count) {
         if (name.empty()) continue;
         // Some code pages have the backslash in their letters.
         name = platform::toUtf8(name);
@@ -115,6 +117,7 @@ sglNode* sglLoadFile_cmb(const char* path, unsigned options) {
             s_missedModels.push_back(name);
     }
     open.pop_back();
+    if (count > 0) s_missedModels.push_back(open.empty() ? "" : own.filename().string());
 
     if (models.empty()) return nullptr;
     auto* const group = new sglGroup;

@@ -11,7 +11,8 @@ class sglNode;
 /// A list of other model files, as one group.
 sglNode* sglLoadFile_cmb(const char* path, unsigned options);
 /// The files that such lists name, but that are missing or damaged: of all lists that the thread
-/// has read since it last asked.
+/// has read since it last asked. A list that ends early is one of them; an empty name stands for
+/// the outermost.
 std::vector<std::string> sglTakeMissedModels();
 /// Polygons with one material.
 sglNode* sglLoadFile_xan(const char* path, unsigned options);

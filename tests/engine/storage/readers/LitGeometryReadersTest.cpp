@@ -130,11 +130,17 @@ TEST(LitGeometryReadersTest, a_list_of_models_tells_which_of_them_it_lacks) {
     write("a.xan", model);
     write("cut.xan", model.left(40));
     write("Gehäuse.xan", model);
+    write("short.cmb", R"(2 "a.xan")");
     const struct {
         QByteArray list;
         const char* missing;
     } cases[] = {{R"(2 "a.xan" "none.xan")", "none.xan"},
                  {R"(2 "a.xan" "cut.xan")", "cut.xan"},
+                 {R"(2 "none.xan" "cut.xan")", "none.xan cut.xan"},
+                 // The end is missing.
+                 {R"(3 "a.xan" "cut.xan")", "list.cmb\" is damaged"},
+                 {R"(3 "a.xan" "a.xa)", "list.cmb\" is damaged"},
+                 {R"(2 "a.xan" "short.cmb")", "short.cmb"},
                  // A list may name itself, which adds nothing.
                  {R"(2 "a.xan" "list.cmb")", nullptr},
                  {"2 \"a.xan\" \"Gehäuse.xan\"", nullptr},
@@ -143,7 +149,8 @@ TEST(LitGeometryReadersTest, a_list_of_models_tells_which_of_them_it_lacks) {
         write("list.cmb", list);
         const LitRef<CLitVornic> core = OpenDocument(folder.filePath("list.cmb"));
         const std::string errors = ErrorsOf(*core);
-        EXPECT_EQ(core->GetIOManager()->IsIncomplete(), missing != nullptr) << list.toStdString();
+        EXPECT_EQ(core->GetIOManager()->IsIncomplete(), missing && list.contains("a.xan"))
+            << list.toStdString();
         EXPECT_EQ(errors.empty(), !missing) << errors;
         EXPECT_NE(errors.find(missing ? missing : ""), std::string::npos) << errors;
     }
