@@ -41,6 +41,7 @@
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPresentState.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitLinkedPackages.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
@@ -190,6 +191,15 @@ bool HasKeyOf(const CLitActor& actor, const CLitProperty& value) {
            });
 }
 
+/// Another document, or another program, keeps the file of the same picture elsewhere.
+bool IsSameFile(const CLitIOManager& io, const CLitProperty& value, const CLitProperty* other) {
+    const auto* const path = dynamic_cast<const CLitPropPath*>(&value);
+    const auto* const otherPath = dynamic_cast<const CLitPropPath*>(other);
+    const QString file = path ? io.FindResourceFile(path->GetValue()) : QString();
+    return !file.isEmpty() && otherPath &&
+           LitHaveSameContent(file, io.FindResourceFile(otherPath->GetValue()));
+}
+
 /// A copy of the actor, made now or at another step of the animation, would have the same values,
 /// in the same place. Places on different sheets can't be compared.
 bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy, bool isOfOtherSheet) {
@@ -223,10 +233,11 @@ bool IsLikeCopy(CLitActor& actor, const platform::XmlElement& copy, bool isOfOth
     otherValues->GetProperties(values);
     return std::ranges::all_of(values, [&](const CLitProperty* value) {
         const QString name = value->GetName();
+        const CLitProperty* const ownValue = ownValues->FindProperty(value->GetNameID());
         return isPassing(name) ||
                (isRenamed && (name == u"Actor.Name" || name == u"Actor.ToolTip")) ||
-               LitIsSamePlace(actor, *value, ownValues->FindProperty(value->GetNameID())) ||
-               HasKeyOf(actor, *value);
+               LitIsSamePlace(actor, *value, ownValue) || HasKeyOf(actor, *value) ||
+               IsSameFile(*actor.GetVornic()->GetIOManager(), *value, ownValue);
     });
 }
 
@@ -349,15 +360,25 @@ void PutOnTop(std::vector<CLit2dWidgetPanel*> panels) {
         panel->SetDepth(TakeWidgetDepth(panel->GetVornic()));
 }
 
-/// So that it doesn't cover its source.
-void ShiftPanel(CLit2dWidgetPanel& panel, int number, const CLitViewport& viewport) {
+/// So that they don't cover their sources: to where the sheet goes on.
+void ShiftPanels(const std::vector<CLit2dWidgetPanel*>& panels, int number,
+                 const CLitViewport& viewport) {
     constexpr double MILLIMETRES = 5;
+    QRectF all;
+    for (const CLit2dWidgetPanel* const panel : panels)
+        if (panel->GetDrawable2d())
+            all |= panel->GetDrawable2d()->GetPixelRect(&viewport).normalized();
+    const QRectF sheet = viewport.GetVornic()->GetPaperOutputManager()->GetPaperExtent(viewport);
     const double way = CLitPaperOutputManager::PaperToScreenLength(&viewport, MILLIMETRES * number);
-    panel.MoveBy({way, way}, &viewport);
-    // The document may hold the highest depth that there is.
-    const std::int64_t depth = std::int64_t(panel.GetDepth()) + number;
-    panel.SetDepth(
-        std::int32_t(std::min<std::int64_t>(depth, std::numeric_limits<std::int32_t>::max())));
+    const bool goesLeft = all.right() + way > sheet.right() && all.left() - way >= sheet.left(),
+               goesUp = all.bottom() + way > sheet.bottom() && all.top() - way >= sheet.top();
+    for (CLit2dWidgetPanel* const panel : panels) {
+        panel->MoveBy({goesLeft ? -way : way, goesUp ? -way : way}, &viewport);
+        // The document may hold the highest depth that there is.
+        const std::int64_t depth = std::int64_t(panel->GetDepth()) + number;
+        panel->SetDepth(
+            std::int32_t(std::min<std::int64_t>(depth, std::numeric_limits<std::int32_t>::max())));
+    }
 }
 
 /// The diagonals of a part or group, with which another document can tell whether its numbers are
@@ -835,8 +856,7 @@ void LitPastedObjects::Insert(int number) {
     }
     if (m_bOtherSheet) MoveOntoSheet(panels, m_viewport);
     if (m_bOtherDocument) PutOnTop(panels);
-    for (CLit2dWidgetPanel* const panel : panels)
-        ShiftPanel(*panel, number, m_viewport);
+    ShiftPanels(panels, number, m_viewport);
     PlaceAroundCenter(lostTexts);
     const auto isInSight = [this](CLitText* text) { return IsInSight(*text); };
     std::vector<CLitText*> placed;

@@ -17,6 +17,7 @@
 #include "Fennix/meta/LitMetaPropertyDef.h"
 #include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/services/LitClipboard.h"
+#include "platform/SafeFile.h"
 #include "samples/sample/Surveyor.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
@@ -247,6 +248,34 @@ TEST_F(LitClipboardObjectsTest, WhatAnotherVersionShowsAtALaterStepIsNotNew) {
             m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
             EXPECT_FALSE(GetSelections().Paste()) << actor->GetClassName().toStdString() << time;
         }
+    }
+}
+
+TEST_F(LitClipboardObjectsTest, ADrawingThatAnotherVersionHasIsNotNew) {
+    const QTemporaryDir folder;
+    const QString drawing = folder.filePath("drawing.svg"), path = folder.filePath("sent.vrk");
+    platform::saveFile(drawing, "<svg xmlns='http://www.w3.org/2000/svg' width='20' height='10'>"
+                                "<rect width='20' height='10'/></svg>");
+    const QString name = DropFile(*m_viewport, {300, 200}, drawing, true)->GetName();
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    ShowDocument(path);
+    const LitRef<CLitVornic> other = m_core;
+    other->GetSelectionManager()->Select(other->GetObjGlobalServer()->FindObject(name));
+    ASSERT_TRUE(other->GetSelectionManager()->Copy());
+    ShowDocument(path);
+    EXPECT_FALSE(GetSelections().Paste());
+}
+
+TEST_F(LitClipboardObjectsTest, CopiesOfAPhotoInTheCornerStayOnTheSheet) {
+    GetSelections().Select(AddImage({520, 360, 80, 40}).get());
+    ASSERT_TRUE(GetSelections().Copy());
+    for (const int number : {1, 2}) {
+        ASSERT_TRUE(GetSelections().Paste());
+        const auto* const copy =
+            dynamic_cast<CLit2dWidgetPanel*>(GetSelections().GetSingleSelectedGroup());
+        ASSERT_TRUE(copy);
+        EXPECT_NEAR(copy->GetLeft(), 260 - 5 * number, 0.1);
+        EXPECT_NEAR(copy->GetTop(), 180 - 5 * number, 0.1);
     }
 }
 
