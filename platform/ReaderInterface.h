@@ -145,6 +145,10 @@ struct PDModel {
     /// have it since this version of the table.
     static constexpr std::uint32_t kWithReturn = 0x60002;
     bool (*putBack)(Page* page, Annotation annotation, std::int32_t index);
+    /// The one that has that index, of any type; none beyond the end. Readers have it since this
+    /// version of the table.
+    static constexpr std::uint32_t kWithAnnotations = 0x60003;
+    Annotation (*annotationAt)(Page* page, std::int32_t index);
 };
 
 /// User actions on a selected annotation.

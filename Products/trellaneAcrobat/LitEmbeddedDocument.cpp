@@ -146,6 +146,38 @@ pdf::Annotation AddAnnotation(pdf::PageView* view, pdf::Page* page, pdf::PageRec
     return annotation;
 }
 
+struct DocumentName {
+    QString title;
+    QString extension;
+
+    bool operator==(const DocumentName&) const = default;
+    /// The second and further ones of that name have a number.
+    QString ToFileName(int number) const {
+        const QString suffix = number > 1 ? QStringLiteral(" (%1)").arg(number) : QString();
+        return title + suffix + u'.' + extension;
+    }
+};
+
+/// Empty without a document.
+DocumentName NameOfDocument(pdf::Page* page, pdf::Annotation annotation) {
+    const pdf::Cos& cos = *Host().cos;
+    const pdf::PDModel& model = *Host().model;
+    pdf::Object* dictionary = model.dictionaryOf(model.documentOf(page), annotation);
+    pdf::Object* embedded = cos.get(dictionary, kDocumentKey);
+    if (cos.kindOf(embedded) != pdf::ObjectKind::Stream) return {};
+    // People find it again by its own name: readers make up numbers for annotations.
+    const char* fileName = Host().core->textOf(cos.nameOf(cos.get(embedded, "Filename")));
+    QString title = CleanName(QString::fromUtf8(fileName));
+    if (title.isEmpty())
+        title = CleanName(QString::fromUtf8(cos.textOf(cos.get(dictionary, "NM"))));
+    if (title.isEmpty()) title = QString::number(annotation.number);
+    if (model.version >= pdf::PDModel::kWithPageNumbers)
+        title = platform::text(kNameWithPage, {title, QString::number(model.numberOf(page))});
+    const char* subtype = Host().core->textOf(cos.nameOf(cos.get(embedded, "Subtype")));
+    const QString extension = CleanName(QString::fromUtf8(subtype)).toLower();
+    return {title, extension.isEmpty() ? QStringLiteral("vrk") : extension};
+}
+
 } // namespace
 
 pdf::Annotation WriteAnnotAppearance(pdf::PageView* view, pdf::Page* page, pdf::PageRect rect) {
@@ -190,21 +222,17 @@ LitExtractedDocument ExtractEmbeddedDocument(pdf::Page* page, pdf::Annotation an
     Host().support->close(data);
 
     ReadPreferences();
-    // People find it again by its own name: readers make up numbers for annotations.
-    const char* fileName = Host().core->textOf(cos.nameOf(cos.get(embedded, "Filename")));
-    QString name = CleanName(QString::fromUtf8(fileName));
-    if (name.isEmpty()) name = CleanName(QString::fromUtf8(cos.textOf(cos.get(dictionary, "NM"))));
-    if (name.isEmpty()) name = QString::number(annotation.number);
-    if (model.version >= pdf::PDModel::kWithPageNumbers)
-        name = platform::text(kNameWithPage, {name, QString::number(model.numberOf(page))});
-    const char* subtype = Host().core->textOf(cos.nameOf(cos.get(embedded, "Subtype")));
-    QString extension = CleanName(QString::fromUtf8(subtype)).toLower();
-    if (extension.isEmpty()) extension = QStringLiteral("vrk");
+    const DocumentName own = NameOfDocument(page, annotation);
+    int number = 1;
+    // The number is the same whichever player is opened first.
+    const std::int32_t index =
+        model.version >= pdf::PDModel::kWithAnnotations ? model.indexOf(page, annotation) : 0;
+    for (std::int32_t i = 0; i < index; ++i)
+        number += NameOfDocument(page, model.annotationAt(page, i)) == own;
     const CLitPDPage* players = CLitPDDocManager::Instance().FindPage(page);
-    const QString title = name;
-    name += u'.' + extension;
-    for (int number = 2; players && players->HasDocument(name); ++number)
-        name = QStringLiteral("%1 (%2).%3").arg(title, QString::number(number), extension);
+    while (players && players->HasDocument(own.ToFileName(number)))
+        ++number;
+    const QString name = own.ToFileName(number);
     const CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(name);
     if (folder && platform::saveFile(*folder + u'/' + name, content))
         return {*folder + u'/' + name, folder};

@@ -9,6 +9,7 @@
 #include <map>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 namespace platform::pdf {
 
@@ -222,6 +223,12 @@ bool putBackAnnotation(pdf::Page* page, pdf::Annotation annotation, std::int32_t
     return attempt([&] { return need(page).putBack(annotation, index); });
 }
 
+pdf::Annotation annotationAt(pdf::Page* page, std::int32_t index) {
+    const std::vector<pdf::Annotation> all =
+        page ? page->annotations() : std::vector<pdf::Annotation>();
+    return std::size_t(index) < all.size() ? all[std::size_t(index)] : pdf::Annotation();
+}
+
 std::int32_t numberOf(pdf::Page* page) {
     const auto& pages = page->document->pages;
     const auto isMeant = [page](const pdf::Page& each) { return &each == page; };
@@ -294,7 +301,7 @@ constexpr pdf::Cos kCos = {.version = pdf::Cos::kVersion,
                            .newStream = newStream,
                            .share = shareObject};
 
-constexpr pdf::PDModel kModel = {.version = pdf::PDModel::kWithReturn,
+constexpr pdf::PDModel kModel = {.version = pdf::PDModel::kWithAnnotations,
                                  .documentOf = documentOf,
                                  .isValid = isValid,
                                  .rectOf = rectOf,
@@ -303,7 +310,8 @@ constexpr pdf::PDModel kModel = {.version = pdf::PDModel::kWithReturn,
                                  .add = addAnnotation,
                                  .remove = removeAnnotation,
                                  .numberOf = numberOf,
-                                 .putBack = putBackAnnotation};
+                                 .putBack = putBackAnnotation,
+                                 .annotationAt = annotationAt};
 
 constexpr pdf::AcroView kView = {
     .version = pdf::AcroView::kVersion,

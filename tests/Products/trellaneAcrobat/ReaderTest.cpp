@@ -364,7 +364,7 @@ TEST_F(ReaderTest, NamesInThePdfFileLeadToNoOtherFolder) {
     EXPECT_TRUE(found.startsWith(HomePath() + "/.cache/KavroVornic/")) << found.toStdString();
 }
 
-TEST_F(ReaderTest, DocumentsOfOnePageHaveNamesOfTheirOwn) {
+TEST_F(ReaderTest, DocumentsOfOnePageHaveNamesOfTheirOwnInTheOrderOfThePage) {
     // The second page's frame, which also has the motor, below the first one's.
     WriteFile(PdfPath(), ReadFile(PdfPath())
                              .replace("[7 0 R]", "[7 0 R 8 0 R]")
@@ -372,17 +372,21 @@ TEST_F(ReaderTest, DocumentsOfOnePageHaveNamesOfTheirOwn) {
                              .replace("/Rect [57 400 457 700]", "/Rect [57 400 538 540]"));
     Start();
     const QPoint fromMiddle(0, m_frame.height() / 4);
-    for (const QPoint place : {m_frame.center() - fromMiddle, m_frame.center() + fromMiddle}) {
+    QSet<QString> names;
+    const auto open = [&](QPoint place) {
         Click(place);
         const QRect around(place - fromMiddle / 2, place + fromMiddle / 2 + QPoint(200, 0));
         ASSERT_TRUE(WaitUntil([&] { return IsScene(See().copy(around)); }));
-    }
-    QSet<QString> names;
-    QDirIterator files(HomePath(), {"Gear_motor, page 1*.vrk"}, QDir::Files | QDir::Hidden,
-                       QDirIterator::Subdirectories);
-    while (files.hasNext())
-        names.insert(files.nextFileInfo().fileName());
+        QDirIterator files(HomePath(), {"Gear_motor, page 1*.vrk"}, QDir::Files | QDir::Hidden,
+                           QDirIterator::Subdirectories);
+        while (files.hasNext())
+            names.insert(files.nextFileInfo().fileName());
+    };
+    open(m_frame.center() + fromMiddle);
+    EXPECT_EQ(names, QSet<QString>{"Gear_motor, page 1 (2).vrk"});
+    open(m_frame.center() - fromMiddle);
     EXPECT_EQ(names.size(), 2);
+    EXPECT_TRUE(names.contains("Gear_motor, page 1.vrk"));
 }
 
 TEST_F(ReaderTest, TheFirstDocumentIsUnpackedWhereTheUserWantsIt) {
