@@ -79,6 +79,15 @@ void PageView::setPage(Page* page) {
     });
 }
 
+void PageView::reveal(Page* page, const PageRect& part) {
+    if (page != m_page) setPage(page);
+    const QPoint middle = toView(part).center();
+    const QRect seen = aperture();
+    if (seen.contains(middle)) return;
+    horizontalScrollBar()->setValue(middle.x() - seen.width() / 2);
+    verticalScrollBar()->setValue(middle.y() - seen.height() / 2);
+}
+
 void PageView::setScale(double scale) {
     update([&] {
         // What is in the middle stays there.

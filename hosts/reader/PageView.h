@@ -19,6 +19,8 @@ public:
 
     /// Null shows nothing.
     void setPage(Page* page);
+    /// Turns to the page and scrolls to the middle of that part, unless it is seen already.
+    void reveal(Page* page, const PageRect& part);
     Page* page() const { return m_page; }
     /// In pixels a point.
     void setScale(double scale);

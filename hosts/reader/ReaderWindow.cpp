@@ -143,7 +143,7 @@ void ReaderWindow::zoom(double by) {
 
 void ReaderWindow::addUndoStep(const pdf::UndoHandler* handler, void* record) {
     clear(m_redo);
-    m_undo.push_back({handler, record});
+    m_undo.push_back({handler, record, m_view->page(), m_document->rectOf(m_view->selected())});
     updateActions();
 }
 
@@ -157,6 +157,7 @@ void ReaderWindow::undo() {
     if (PlugIns::instance().call(step.handler->undo, step.record)) {
         m_undo.pop_back();
         m_redo.push_back(step);
+        m_view->reveal(step.page, step.place);
     }
     updateActions();
 }
@@ -166,6 +167,7 @@ void ReaderWindow::redo() {
     if (PlugIns::instance().call(step.handler->redo, step.record)) {
         m_redo.pop_back();
         m_undo.push_back(step);
+        m_view->reveal(step.page, step.place);
     }
     updateActions();
 }

@@ -37,6 +37,9 @@ private:
     struct Step {
         const platform::pdf::UndoHandler* handler;
         void* record;
+        /// Where the user was at work.
+        platform::pdf::Page* page;
+        platform::pdf::PageRect place;
     };
 
     platform::pdf::Menu* addMenu(const QString& title, const QString& name, QWidget* parent);

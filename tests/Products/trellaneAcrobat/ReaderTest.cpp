@@ -171,6 +171,26 @@ TEST_F(ReaderTest, DeletedAnnotationComesBackWithItsDocument) {
     EXPECT_TRUE(WaitUntil([this] { return IsScene(See().copy(m_frame)); }));
 }
 
+TEST_F(ReaderTest, UndoAndRedoTurnToThePageThatTheyChange) {
+    Start();
+    SelectAnnotation();
+    Do({"key Delete"});
+    ASSERT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
+    const auto turn = [this] {
+        Do({"key ctrl+Next"});
+        ASSERT_TRUE(WaitUntil([this] {
+            const QRect frame = FindFrame(See());
+            return !frame.isEmpty() && frame != m_frame;
+        }));
+    };
+    turn();
+    Do({"key ctrl+z"});
+    ASSERT_TRUE(WaitUntil([this] { return FindFrame(See()) == m_frame; }));
+    turn();
+    Do({"key ctrl+shift+z"});
+    EXPECT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
+}
+
 TEST_F(ReaderTest, CommentsAreShownBesideAndOnPlayers) {
     const QByteArray comment = " << /Type /Annot /Subtype /Square /Rect [50 %1 550 %2] /F 4 "
                                "/C [0 0 1] /IC [0 0 1] /BS << /W 9 >> >>";
