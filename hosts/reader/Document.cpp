@@ -258,6 +258,13 @@ PageRect Document::rectOf(Annotation annotation) {
     return {rect.llx, rect.lly, rect.urx, rect.ury};
 }
 
+bool Document::mayRemove(Annotation annotation) {
+    constexpr int locked = 128;
+    QPDFObjectHandle flags = dictionaryOf(annotation).getKeyIfDict("/F");
+    const bool isLocked = flags.isInteger() && (flags.getIntValueAsInt() & locked);
+    return !isLocked && (objects.allowModifyAnnotation() || objects.ownerPasswordMatched());
+}
+
 QImage drawForm(QPDFObjectHandle form, int turn, const QSize& seen, const QRect& part) {
     // A page of that size with nothing else on it.
     const QSize size = turn % 180 == 0 ? seen : seen.transposed();

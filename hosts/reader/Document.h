@@ -61,6 +61,8 @@ struct Document {
     /// Null when there is no such annotation.
     QPDFObjectHandle dictionaryOf(Annotation annotation);
     PageRect rectOf(Annotation annotation);
+    /// Whether the author lets others remove it.
+    bool mayRemove(Annotation annotation);
 
     QString path;
     /// Of the file as it was opened or last saved.

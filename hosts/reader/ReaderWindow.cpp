@@ -194,7 +194,8 @@ void ReaderWindow::updateActions() {
     m_redoAction->setText(title.value);
     m_redoAction->setEnabled(isPossible);
 
-    m_deleteAction->setEnabled(m_view->selected() != pdf::Annotation());
+    const pdf::Annotation selected = m_view->selected();
+    m_deleteAction->setEnabled(selected != pdf::Annotation() && m_document->mayRemove(selected));
     const bool isChanged = m_document && m_document->isChanged;
     m_saveAction->setEnabled(isChanged);
     setWindowModified(isChanged);

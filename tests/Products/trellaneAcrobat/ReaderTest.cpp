@@ -113,6 +113,15 @@ protected:
             "mouseup 1"});
     }
 
+    /// Whose annotation has another size.
+    void TurnToNextPage() {
+        Do({"key ctrl+Next"});
+        ASSERT_TRUE(WaitUntil([this] {
+            const QRect frame = FindFrame(See());
+            return !frame.isEmpty() && frame != m_frame;
+        }));
+    }
+
     QTemporaryDir m_folder;
     QProcess m_reader;
     QRect m_frame;
@@ -176,19 +185,46 @@ TEST_F(ReaderTest, UndoAndRedoTurnToThePageThatTheyChange) {
     SelectAnnotation();
     Do({"key Delete"});
     ASSERT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
-    const auto turn = [this] {
-        Do({"key ctrl+Next"});
-        ASSERT_TRUE(WaitUntil([this] {
-            const QRect frame = FindFrame(See());
-            return !frame.isEmpty() && frame != m_frame;
-        }));
-    };
-    turn();
+    TurnToNextPage();
     Do({"key ctrl+z"});
     ASSERT_TRUE(WaitUntil([this] { return FindFrame(See()) == m_frame; }));
-    turn();
+    TurnToNextPage();
     Do({"key ctrl+shift+z"});
     EXPECT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
+}
+
+TEST_F(ReaderTest, PlayersStayWhereTheirAuthorForbidsChanges) {
+    const QByteArray pdf = ReadFile(PdfPath());
+    const QString open = m_folder.filePath("open.pdf");
+    WriteFile(open, pdf);
+    const auto protect = [&](const QString& rights) {
+        EXPECT_EQ(QProcess::execute("qpdf", {"--encrypt", "", "owner", "256", "--modify=" + rights,
+                                             "--", open, PdfPath()}),
+                  0);
+    };
+    const struct {
+        const char* name;
+        std::function<void()> prepare;
+        bool mayDelete;
+    } cases[] = {
+        {"locked", [&] { WriteFile(PdfPath(), QByteArray(pdf).replace("/F 4 ", "/F 132 ")); },
+         false},
+        {"a file that nobody may change", [&] { protect("none"); }, false},
+        {"a file for comments", [&] { protect("annotate"); }, true},
+    };
+    for (const auto& [name, prepare, mayDelete] : cases) {
+        prepare();
+        Start();
+        SelectAnnotation();
+        Do({"key Delete"});
+        TurnToNextPage();
+        Do({"key ctrl+Prior"});
+        EXPECT_TRUE(WaitUntil([&] {
+            return mayDelete ? IsPageEmpty() : FindFrame(See()) == m_frame;
+        })) << name;
+        m_reader.kill();
+        m_reader.waitForFinished();
+    }
 }
 
 TEST_F(ReaderTest, CommentsAreShownBesideAndOnPlayers) {
