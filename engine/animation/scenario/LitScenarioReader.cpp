@@ -233,6 +233,8 @@ bool LitScenarioReader::ReadChildren(const platform::XmlElement& root, LitScenar
         parent.AddChild(child);
         if (isRoot && --uses[reference] == 0) m_files.erase({m_chain.back().m_base, reference});
     }
+    // The document's own come back with what was deleted, or with their files.
+    if (isRoot) return true;
     for (const LitRef<CLitScenario>& gone : former)
         parent.RemoveChild(gone.get());
     return true;

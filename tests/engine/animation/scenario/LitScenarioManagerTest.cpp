@@ -581,6 +581,32 @@ TEST_F(LitScenarioManagerTest, AChildOfOneAssemblyNeverMovesItsLike) {
     EXPECT_EQ(Keys(), "5,55|9,59|");
 }
 
+TEST_F(LitScenarioManagerTest, AChildStaysWhenAProductIsLoadedWhileItsAssemblyIsDeleted) {
+    Write("shop.vrkXml",
+          "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
+          "<CLitAssyGroup Ident='First' IsInstanceOf='bike.vrkXml'/>"
+          "<CLitAssyGroup Ident='Second' IsInstanceOf='bike.vrkXml'/>"
+          "</CLitAssyRoot></Server></DocumentVRK>");
+    Write("shop.vrkSce", File(Child(0, "rim.vrkSce", "NetGuid='First.Bike.Wheel' TimeStart='5'") +
+                              Child(1, "rim.vrkSce", "NetGuid='First.Bike.Spare'")));
+    CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+    CLitProjectSet::Pending()->SetLoadProduct(false);
+    Open("shop.vrkXml");
+    m_core->GetLoadOnDemandManager()->LoadGroups({&Node("First")});
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({&Node("First.Bike.Wheel")});
+    m_core->GetLoadOnDemandManager()->LoadGroups({&Node("Second")});
+    EXPECT_EQ(Node("Second.Bike.Wheel.Rim").GetTracks().size(), 0u);
+    m_core->GetCommandManager()->Undo();
+    const auto& steps = Manager().GetRootScenario().GetChildren();
+    ASSERT_EQ(steps.size(), 2u);
+    EXPECT_EQ(steps[0]->m_strNetGuid, "First.Bike.Wheel");
+    EXPECT_FALSE(Node("First.Bike.Wheel.Rim").HasOwnTracks());
+    Save("shop.vrkXml");
+    Open("shop.vrkXml");
+    EXPECT_EQ(Node("First.Bike.Wheel.Rim").GetLastKeyTime(), 55);
+    EXPECT_EQ(Manager().GetRootScenario().GetChildren().size(), 2u);
+}
+
 TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
     Write("bike.vrkSce",
           File({}, "<CLitAssyGroup NetGuid='Bike.Wheel.Rim'><Tracks><Track><Key Time='0'>"
