@@ -31,7 +31,12 @@ CLitDlgVornicProperties::CLitDlgVornicProperties(LitPageContext context, CLitVor
 }
 
 bool CLitDlgVornicProperties::Apply() {
-    std::optional<LitSettingsStep> step;
-    if (m_pEdited) step.emplace(*m_pEdited);
-    return CLitTreePropSheet::Apply();
+    {
+        std::optional<LitSettingsStep> step;
+        if (m_pEdited) step.emplace(*m_pEdited);
+        if (!CLitTreePropSheet::Apply()) return false;
+    }
+    // Some settings follow others: the parts list its sheet, the accuracy the unit.
+    GetPageCtrl().GetPages().LoadAllValues();
+    return true;
 }

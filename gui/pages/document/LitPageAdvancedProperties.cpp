@@ -184,6 +184,7 @@ void CLitPageAdvancedProperties::LoadFromProperties(const CLitVornicPropertiesBa
     for (const QString& key : GetOwnKeys())
         if (const CLitProperty* const property = set.FindPropertyByName(key))
             m_values->SetProperty(LitClone(*property));
+    if (m_pGrid && m_pGrid->isVisible()) RefreshGrid();
 }
 
 void CLitPageAdvancedProperties::SaveToProperties(CLitVornicPropertiesBase& set) {

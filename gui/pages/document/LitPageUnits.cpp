@@ -164,8 +164,4 @@ void CLitPageUnitsSystem::SaveValues() {
         page->SaveValues();
     if (GetVornic() && std::ranges::any_of(m_quantities, &CLitPageUnits::HasChangedUnit))
         GetVornic()->GetSceneManager()->RefreshUnitAnnotations();
-    // It shows the accuracy, and has saved its own edits before.
-    const CLitTreePropSheetCtrl* const sheet = FindSheet();
-    if (CLitPageData* const security = sheet ? sheet->FindPage(LitPageKey::Security) : nullptr)
-        security->LoadValues();
 }

@@ -174,6 +174,17 @@ TEST(AdvancedPropertiesTest, the_grid_edits_its_own_settings_and_follows_the_oth
     sheet.GetPageCtrl().SelectPage(advanced);
     runEvents();
     EXPECT_EQ(GetGridValue(advanced, "IOReduceAccuracy"), true);
+
+    // The parts list grows with its sheet.
+    const double width = GetGridValue(advanced, "Widget.BOM.Width").toDouble();
+    CLitPageData& paper = *sheet.GetPageCtrl().FindPage(LitPageKey::PaperOutput);
+    sheet.GetPageCtrl().SelectPage(paper);
+    runEvents();
+    enterInto(*FindControl(paper, CLitPagePaperOutput::ID_FORMAT), "A2");
+    sheet.GetPageCtrl().SelectPage(advanced);
+    runEvents();
+    ASSERT_TRUE(sheet.Apply());
+    EXPECT_NEAR(GetGridValue(advanced, "Widget.BOM.Width").toDouble(), 2 * width, 0.1);
 }
 
 TEST(ProjectPageTest, a_document_that_was_saved_as_a_project_offers_its_options) {
