@@ -348,12 +348,10 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     const auto isLoaded = [&](const QString& name) { return identifiers.contains(name); };
     // Until a reload, these parts have the children where all others have them.
     std::vector<std::pair<LitRef<CLitScenario>, Arrangement>> present;
-    for (const LitRef<CLitScenario>& child : m_root->GetChildren()) {
+    for (const LitRef<CLitScenario>& child : m_root->GetChildren())
         present.emplace_back(child, GetArrangement(*child));
-        Arrange(*child, m_loaded.at(child.get()));
-    }
+    const platform::XmlDocument document = WriteLoaded();
     // And what the root's own file says of them.
-    const platform::XmlDocument document = WriteScenario({}, {});
     AddUnloaded(document, isLoaded);
     const AnimationUpdate update(*m_pVornic);
     LitScenarioTracks tracks;

@@ -72,6 +72,10 @@ public:
     /// @}
     /// The object belongs to a document that has said what moves in it.
     bool IsAnimatedByProduct(const CLitModifiable& object) const;
+    /// Tracks of objects that have got another place in the tree, with the scenarios that have
+    /// brought them. They remain the affair of these where the files say the same of that place.
+    using SourcedTracks = std::vector<std::pair<LitRef<CLitTrack>, CLitScenario*>>;
+    void LeaveToScenarios(const SourcedTracks& tracks);
     /// Takes all tracks and markers away and returns the objects to their neutral values.
     void ResetAnimation(bool applyTime);
 
@@ -137,6 +141,8 @@ private:
 
     /// Children are referred to from `path`, unless that is empty.
     platform::XmlDocument WriteScenario(const QString& path, const Groups& groups);
+    /// The children alone, arranged as they were loaded.
+    platform::XmlDocument WriteLoaded();
     /// The properties whose tracks are as the product brought them to which the group belongs.
     QStringList ListTracksOfProduct(const CLitKAssyGroup& group) const;
     /// Scenarios whose files go with the program, such as those of a web server, or are replaced by

@@ -11,6 +11,7 @@
 #include "engine/scene/group/LitLinkedDocuments.h"
 #include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "engine/views/LitSamePlace.h"
@@ -291,6 +292,37 @@ platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
         keyframer->WriteXml(root);
     }
     return document;
+}
+
+platform::XmlDocument CLitScenarioManager::WriteLoaded() {
+    std::vector<std::pair<CLitScenario*, Arrangement>> present;
+    for (const LitRef<CLitScenario>& child : m_root->GetChildren()) {
+        present.emplace_back(child.get(), GetArrangement(*child));
+        Arrange(*child, m_loaded.at(child.get()));
+    }
+    platform::XmlDocument document = WriteScenario({}, {});
+    for (const auto& [child, arrangement] : present)
+        Arrange(*child, arrangement);
+    return document;
+}
+
+void CLitScenarioManager::LeaveToScenarios(const SourcedTracks& tracks) {
+    if (tracks.empty() || !m_pVornic->GetIOManager()) return;
+    const auto root = LitMake<CLitScenario>();
+    LitScenarioTracks found;
+    // The document has the tracks of files that aren't there just now.
+    CLitIOManager& io = *m_pVornic->GetIOManager();
+    const bool wasIncomplete = io.IsIncomplete();
+    ReadChildren(WriteLoaded(), *root, found);
+    io.SetIncomplete(wasIncomplete);
+    for (const auto& [track, scenario] : tracks) {
+        const auto ofObject = found.find(LitRef<CLitModifiable>(track->GetOwner()));
+        if (ofObject == found.end()) continue;
+        const auto same = ofObject->second.find(track->GetPropertyId());
+        if (same != ofObject->second.end() && track->GetKeyMap() && same->second->GetKeyMap() &&
+            HaveSameKeys(*track->GetKeyMap(), *same->second->GetKeyMap()))
+            track->SetOrigin(scenario);
+    }
 }
 
 QString CLitScenarioManager::Unloaded::GetIdentifier() const {

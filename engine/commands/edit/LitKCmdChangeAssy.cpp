@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitTreeReferences.h"
 #include "engine/document/core/LitVornic.h"
@@ -362,6 +363,9 @@ bool CLitKCmdChangeAssy::Apply() {
     if (hasChildren) MarkScenarios(*m_pVornic);
     if (change.m_pRoot && !isSpecial)
         change.m_pRoot->Send(&CLitIObsAssy::OnAssyChanged, this, change.m_groups);
+    if (CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager();
+        scenarios && !m_bSwapped)
+        scenarios->LeaveToScenarios(m_takenOver);
     if (m_pVornic->GetViewportManager()) ReorderCuttingPlanes(*m_pVornic->GetViewportManager());
     if (m_bRefreshTime && keyframer && m_pVornic->IsAnimationMode()) keyframer->ReapplyTime();
     return true;

@@ -62,8 +62,8 @@ private:
     void MoveRecords(CLitKAssyGroup& group, const Transfer& transfer);
     void SwapRecords();
     void KeepInPlace(const std::vector<Moved>& moved);
-    /// Scenarios below the document's won't find a branch in its new place: what they animate in it
-    /// becomes the document's own.
+    /// Scenarios below the document's may not find a branch in its new place: what they animate in
+    /// it becomes the document's own until that is known.
     void TakeOverTracks(CLitAssyNode& node);
 
     CLitVornic* m_pVornic; // not owned

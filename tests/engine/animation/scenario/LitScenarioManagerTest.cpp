@@ -549,6 +549,34 @@ TEST_F(LitScenarioManagerTest, PartsThatGetAnotherPlaceInTheTreeStillMoveAsTheir
     }
 }
 
+TEST_F(LitScenarioManagerTest, AMovedAssemblyFollowsItsFileAsLongAsThatFindsIt) {
+    const auto moveWheel = [this] {
+        LitValue<CLitSelection> selection;
+        selection->Add(&Node("Bike.Wheel"));
+        const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+        move->MoveActors(*selection, &Node("Bike.FrontWheel"));
+        m_core->GetCommandManager()->PushCommand(move);
+    };
+    const char* rim = "Bike.FrontWheel.Wheel.Rim";
+    const struct {
+        const char* name;
+        int lastKey;
+    } cases[] = {{"Rim", 80}, {"Bike.Wheel.Rim", 55}};
+    for (const auto& [name, lastKey] : cases) {
+        SCOPED_TRACE(name);
+        Write("step.vrkSce", File({}, Moves(name, {{0, 0}, {50, 10}})));
+        OpenWith(File(Child(0, "step.vrkSce", "NetGuid='Bike.Wheel' TimeStart='5'")));
+        Manager().GetRootScenario().GetChildren()[0]->SetStartTime(30);
+        moveWheel();
+        Manager().GetRootScenario().GetChildren()[0]->SetStartTime(5);
+        EXPECT_EQ(Node(rim).GetLastKeyTime(), 55);
+        Save("moved.vrkXml");
+        Write("step.vrkSce", File({}, Moves(name, {{0, 0}, {75, 10}})));
+        Open("moved.vrkXml");
+        EXPECT_EQ(Node(rim).GetLastKeyTime(), lastKey);
+    }
+}
+
 TEST_F(LitScenarioManagerTest, AChildOfOneAssemblyNeverMovesItsLike) {
     const QByteArray scenario =
         File(Child(0, "rim.vrkSce", "NetGuid='Bike.Wheel' TimeStart='5'") +
