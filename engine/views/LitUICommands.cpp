@@ -373,46 +373,49 @@ void CLitUICommands::PushVisibility(const LitRef<CLitCmdChangeVisibility>& comma
 
 /// With what is missing, once it comes.
 static LitRef<CLitCmdChangeVisibility> MakeShown(const CLitVornic& core,
+                                                 const std::vector<CLitActor*>& loaded,
                                                  const std::vector<CLitActor*>& actors) {
     const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+    command->AddLoaded(loaded);
     command->SetActorsVisibility(actors, LIT_MODE_SHOWN);
     command->SetMissingVisibility({core.GetSceneManager()->GetAssyRoot()}, LIT_MODE_SHOWN);
     return command;
 }
 
-/// The products that haven't come so far. What couldn't be read isn't tried each time.
-static void LoadRest(const CLitVornic& core) {
+/// The products that haven't come so far. What couldn't be read isn't tried each time. Returns what
+/// has come.
+static std::vector<CLitActor*> LoadRest(const CLitVornic& core) {
     CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
-    if (!loader) return;
+    if (!loader) return {};
     loader->ForgetChangedFailures();
     std::vector<CLitKAssyGroup*> groups;
     core.GetSceneManager()->ListAssyGroups(groups);
     std::erase_if(groups, [loader](const CLitKAssyGroup* group) {
         return group->IsInstanceLoaded() || loader->HasFailed(*group);
     });
-    if (!groups.empty()) loader->LoadToShow(groups);
+    return groups.empty() ? std::vector<CLitActor*>() : loader->LoadToShow(groups);
 }
 
 void CLitUICommands::ShowAll() {
     CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
     if (!scene) return;
-    LoadRest(*m_pCore);
+    const std::vector<CLitActor*> loaded = LoadRest(*m_pCore);
     std::vector<CLitActor*> actors;
     scene->GetAllActors(actors);
     // Cutting planes would hide half of what is shown, and lights are as the author has them.
     std::erase_if(actors, [](const CLitActor* actor) {
         return actor->Is2dArea() || actor->IsCuttingPlane() || actor->IsLight();
     });
-    PushVisibility(MakeShown(*m_pCore, actors));
+    PushVisibility(MakeShown(*m_pCore, loaded, actors));
 }
 
 void CLitUICommands::ShowAllGeometry() {
     CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
     if (!scene || !m_pViewport) return;
-    LoadRest(*m_pCore);
+    const std::vector<CLitActor*> loaded = LoadRest(*m_pCore);
     std::vector<CLitActor*> actors;
     scene->GetGeometryActors(actors);
-    PushVisibility(MakeShown(*m_pCore, actors));
+    PushVisibility(MakeShown(*m_pCore, loaded, actors));
 }
 
 void CLitUICommands::InvertVisibility(bool ghost) {
@@ -459,11 +462,14 @@ std::vector<CLitKAssyGroup*> CLitUICommands::GetSelectedWithMissing() const {
     return groups;
 }
 
-/// Loads what the groups lack, and appends the parts that have come.
-static void LoadSelected(const CLitVornic& core, const std::vector<CLitKAssyGroup*>& groups,
-                         std::vector<CLitActor*>& actors) {
+/// Loads what the groups lack, and appends the parts that have come. Returns all that has come.
+static std::vector<CLitActor*> LoadSelected(const CLitVornic& core,
+                                            const std::vector<CLitKAssyGroup*>& groups,
+                                            std::vector<CLitActor*>& actors) {
     CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
-    if (!loader || !loader->LoadToShow(groups)) return;
+    if (!loader) return {};
+    std::vector<CLitActor*> loaded = loader->LoadToShow(groups);
+    if (loaded.empty()) return loaded;
     const std::set<CLitActor*> known(actors.begin(), actors.end());
     std::vector<CLitActor*> present;
     for (CLitKAssyGroup* const group : groups)
@@ -471,15 +477,16 @@ static void LoadSelected(const CLitVornic& core, const std::vector<CLitKAssyGrou
     std::ranges::copy_if(present, std::back_inserter(actors), [&known](CLitActor* actor) {
         return !actor->IsSpecialActor() && !known.contains(actor);
     });
+    return loaded;
 }
 
 void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
     if (!HasSelection()) return;
     std::vector<CLitActor*> actors = GetSelectedActors();
     std::vector<CLitKAssyGroup*> groups = GetSelectedWithMissing();
-    if (mode != LIT_MODE_HIDDEN) LoadSelected(*m_pCore, groups, actors);
-    if (mode != LIT_MODE_SHOWN) SpareLights(actors);
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    if (mode != LIT_MODE_HIDDEN) command->AddLoaded(LoadSelected(*m_pCore, groups, actors));
+    if (mode != LIT_MODE_SHOWN) SpareLights(actors);
     command->SetActorsVisibility(actors, mode);
     std::erase_if(groups, [](const CLitKAssyGroup* group) { return group->IsActor(); });
     command->SetMissingVisibility(groups, mode);
@@ -491,7 +498,7 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     if (!scene || !HasSelection()) return;
     std::vector<CLitActor*> selected = GetSelectedActors();
     const std::vector<CLitKAssyGroup*> groups = GetSelectedWithMissing();
-    LoadSelected(*m_pCore, groups, selected);
+    const std::vector<CLitActor*> loaded = LoadSelected(*m_pCore, groups, selected);
     if (selected.empty()) return;
     std::vector<CLitActor*> others;
     scene->GetInvertibleActors(others);
@@ -507,6 +514,7 @@ void CLitUICommands::IsolateSelection(bool ghost) {
         return !actor->IsVisible() && (ghost || switchedOff.contains(actor));
     });
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    command->AddLoaded(loaded);
     command->SetActorsVisibility(others, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
     command->SetMissingVisibility({scene->GetAssyRoot()},

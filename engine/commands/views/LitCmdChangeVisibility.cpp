@@ -220,6 +220,17 @@ void CLitCmdChangeVisibility::ToggleMissingVisibility(CLitKAssyGroup& top, bool 
     }
 }
 
+void CLitCmdChangeVisibility::AddLoaded(const std::vector<CLitActor*>& actors) {
+    Modes modes;
+    for (CLitActor* const actor : actors) {
+        if (!actor->IsVisible()) continue;
+        modes.emplace_back(actor, actor->GetVisibilityMode());
+        m_loaded.insert(actor);
+    }
+    m_target.insert(m_target.begin(), modes.begin(), modes.end());
+    m_bTidy = false;
+}
+
 void CLitCmdChangeVisibility::ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost) {
     for (CLitActor* const actor : actors)
         if (actor && actor->GetVisibilityMode() == LIT_MODE_SHOWN)
@@ -238,6 +249,7 @@ void CLitCmdChangeVisibility::TakeBackTexts() const {
 bool CLitCmdChangeVisibility::ChangesAnything() {
     TakeBackTexts();
     Tidy();
+    if (!m_loaded.empty()) return true;
     if (m_missing && *m_missing != m_pManager->GetVornic()->GetViewManager()->m_missingContent)
         return true;
     return std::ranges::any_of(m_target, [](const auto& target) {
@@ -537,7 +549,8 @@ void CLitCmdChangeVisibility::Capture() {
     m_hiddenLooks.clear();
     m_before.clear();
     for (const auto& [actor, mode] : m_target) {
-        const std::int32_t former = actor->GetVisibilityMode();
+        const std::int32_t former =
+            m_loaded.contains(actor.get()) ? LIT_MODE_HIDDEN : actor->GetVisibilityMode();
         // What isn't changed isn't put back either: others may change it later.
         if (mode == former) continue;
         m_before.emplace_back(actor, former);
@@ -547,6 +560,7 @@ void CLitCmdChangeVisibility::Capture() {
                     m_hiddenLooks.push_back(look);
         if (keyframer && actor->IsVisible()) m_touched.Add(*keyframer, *actor);
     }
+    m_loaded.clear();
 }
 
 // XML

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -48,11 +49,14 @@ public:
                               const std::vector<CLitKAssyGroup*>& spared = {});
     void ToggleMissingVisibility(CLitKAssyGroup& top, bool ghost);
     /// @}
+    /// What has been loaded for the command, and is seen already, stays shown unless it is given
+    /// another mode. Undo hides it.
+    void AddLoaded(const std::vector<CLitActor*>& actors);
     /// Shown ones are hidden or ghosted, all others shown.
     void ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost);
     /// @}
     bool IsEmpty() const { return m_target.empty(); }
-    /// False when all actors are there, and as they are to be, without what is shown for the
+    /// False when all actors were there, and as they are to be, without what is shown for the
     /// pointer alone.
     bool ChangesAnything();
 
@@ -106,6 +110,8 @@ private:
     CLitViewportManager* m_pManager; // not owned
     Modes m_target;
     Modes m_before;
+    /// Until the command is captured; also in `m_target`.
+    std::unordered_set<const CLitActor*> m_loaded;
     /// Unset while the command doesn't concern them.
     /// @{
     std::optional<CLitViewManager::MissingContent> m_missing;

@@ -172,6 +172,10 @@ void CLitLoadOnDemandManager::RemapLoadedActors(
 }
 
 bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& groups) {
+    return !LoadBranches(groups).empty();
+}
+
+LitActorList CLitLoadOnDemandManager::LoadBranches(const std::vector<CLitKAssyGroup*>& groups) {
     std::vector<CLitKAssyGroup*> files;
     LitActorList actors;
     bool wasMissing = false;
@@ -197,9 +201,9 @@ bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& gro
     return Load(files, actors, wasMissing);
 }
 
-bool CLitLoadOnDemandManager::LoadToShow(const std::vector<CLitKAssyGroup*>& groups) {
+LitActorList CLitLoadOnDemandManager::LoadToShow(const std::vector<CLitKAssyGroup*>& groups) {
     const QScopedValueRollback unseen(m_bShowLoaded, false);
-    return IsOn() && LoadGroups(groups);
+    return IsOn() ? LoadBranches(groups) : LitActorList();
 }
 
 bool CLitLoadOnDemandManager::LoadUnseen(const std::vector<CLitKAssyGroup*>& groups) {
@@ -217,7 +221,9 @@ bool CLitLoadOnDemandManager::LoadUnseen(const std::vector<CLitKAssyGroup*>& gro
     return hide->Apply();
 }
 
-bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) { return Load({}, actors); }
+bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) {
+    return !Load({}, actors).empty();
+}
 
 bool CLitLoadOnDemandManager::LoadForView(const LitActorList& actors) {
     ForgetChangedFailures();
@@ -225,7 +231,7 @@ bool CLitLoadOnDemandManager::LoadForView(const LitActorList& actors) {
     std::ranges::copy_if(actors, std::back_inserter(missing), [this](const CLitActor* actor) {
         return IsMissing(actor) && !HasFailed(GetGeometryPlace(*actor));
     });
-    return Load({}, missing);
+    return !Load({}, missing).empty();
 }
 
 QDateTime CLitLoadOnDemandManager::GetWritten(const QString& path) const {
@@ -272,11 +278,11 @@ bool CLitLoadOnDemandManager::IsBranchAwaited(CLitAssyNode& node) const {
     return group;
 }
 
-bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
-                                   const LitActorList& actors, bool wasMissing) {
+LitActorList CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
+                                           const LitActorList& actors, bool wasMissing) {
     const bool needed = !groups.empty() || std::ranges::any_of(actors, &IsMissing);
     if (m_bLoading || m_bUnloading || !needed || !m_pVornic || !m_pVornic->GetSceneManager())
-        return false;
+        return {};
 
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
     const LitFileErrorScope errors(*m_pVornic);
@@ -322,7 +328,7 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
     if (CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager())
         scenarios->ExtendScenario(ListGroups(branches));
     operation.m_loaded.insert(operation.m_loaded.end(), completed.begin(), completed.end());
-    return !operation.m_loaded.empty();
+    return operation.m_loaded;
 }
 
 void CLitLoadOnDemandManager::UnloadGroups(const std::vector<CLitKAssyGroup*>& groups,

@@ -32,8 +32,8 @@ public:
     bool LoadGroups(const std::vector<CLitKAssyGroup*>& groups);
     bool LoadForActors(const LitActorList& actors);
     /// @}
-    /// What the caller shows next comes first, if the manager is on.
-    bool LoadToShow(const std::vector<CLitKAssyGroup*>& groups);
+    /// What the caller shows next comes first, if the manager is on. Returns what has come.
+    LitActorList LoadToShow(const std::vector<CLitKAssyGroup*>& groups);
     /// For a file that is about to be written: what comes stays hidden in the window, where it
     /// wasn't before.
     bool LoadUnseen(const std::vector<CLitKAssyGroup*>& groups);
@@ -116,9 +116,13 @@ public:
 private:
     class Operation;
 
+    /// Both return what has come.
+    /// @{
+    LitActorList LoadBranches(const std::vector<CLitKAssyGroup*>& groups);
     /// `wasMissing`: some of the groups' documents weren't found before.
-    bool Load(const std::vector<CLitKAssyGroup*>& groups, const LitActorList& actors,
-              bool wasMissing = false);
+    LitActorList Load(const std::vector<CLitKAssyGroup*>& groups, const LitActorList& actors,
+                      bool wasMissing = false);
+    /// @}
     /// When the file was written; invalid for one that nobody can read. An empty path stands for
     /// the document's own geometry.
     QDateTime GetWritten(const QString& path) const;

@@ -183,10 +183,10 @@ LitRef<CLitCommand> LitActorSearch::MakeVisibilityChange(CLitVornic& core,
     std::vector<CLitKAssyGroup*> assemblies;
     for (const LitRef<CLitKAssyGroup>& match : matches)
         if (!match->IsActor()) assemblies.push_back(match.get());
-    if (CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager(); loader && m_bShow)
-        loader->LoadToShow(assemblies);
-    const std::unordered_set<CLitActor*> matched = GetMatchedActors(matches);
     const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+    if (CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager(); loader && m_bShow)
+        command->AddLoaded(loader->LoadToShow(assemblies));
+    const std::unordered_set<CLitActor*> matched = GetMatchedActors(matches);
     if (m_bShow) {
         for (CLitActor* const actor : matched)
             command->SetActorVisibility(actor, LIT_MODE_SHOWN);

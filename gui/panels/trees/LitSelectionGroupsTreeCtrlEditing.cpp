@@ -84,10 +84,9 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
         set && show && loader && loader->IsOn())
         loader->LoadUnseen(ListAwaited(*set, *m_pVornic->GetSceneManager()->GetAssyRoot()));
     const std::vector<CLitKAssyGroup*> groups = GetCheckedGroups(row);
-    if (show && loader) loader->LoadToShow(groups);
-
     const std::int32_t mode = show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN;
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
+    if (show && loader) command->AddLoaded(loader->LoadToShow(groups));
     const bool standsAlone = row.GetActor() && row.GetSection() != TreeSection::ASSEMBLY;
     std::vector<CLitActor*> actors;
     for (CLitKAssyGroup* const group : groups) {

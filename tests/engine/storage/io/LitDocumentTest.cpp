@@ -999,6 +999,10 @@ TEST_F(LitDocumentTest, a_product_comes_when_a_command_shows_it) {
     select("a");
     commands.SetSelectionVisibility(LIT_MODE_SHOWN);
     EXPECT_TRUE(isShown("a.rod"));
+    core->GetCommandManager()->Undo();
+    EXPECT_FALSE(isShown("a.rod"));
+    core->GetCommandManager()->Redo();
+    EXPECT_TRUE(isShown("a.rod"));
     select("b");
     commands.IsolateSelection(false);
     EXPECT_FALSE(isShown("a.rod"));
@@ -1006,8 +1010,13 @@ TEST_F(LitDocumentTest, a_product_comes_when_a_command_shows_it) {
     EXPECT_FALSE(Part(*core, "c.rod"));
     core->GetCommandManager()->Undo();
     EXPECT_TRUE(isShown("a.rod"));
+    EXPECT_FALSE(isShown("b.rod"));
     commands.ShowAll();
     EXPECT_TRUE(isShown("c.rod"));
+    core->GetCommandManager()->Undo();
+    EXPECT_TRUE(isShown("a.rod"));
+    EXPECT_FALSE(isShown("b.rod"));
+    EXPECT_FALSE(isShown("c.rod"));
 }
 
 TEST_F(LitDocumentTest, a_head_product_leaves_the_documents_inside_it_alone) {
