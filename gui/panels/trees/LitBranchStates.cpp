@@ -2,6 +2,7 @@
 
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/tree/LitTreeCtrlViz.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitSelection.h"
 
 #include <algorithm>
@@ -80,7 +81,7 @@ std::optional<Qt::CheckState> LitBranchStates::CountVisibility(CLitKAssyGroup& g
     return sum.Get();
 }
 
-Qt::CheckState LitBranchStates::GetVisibility(const CLitSelection& set) {
+Qt::CheckState LitBranchStates::GetVisibility(const CLitSelection& set, const CLitAssyGroup& tree) {
     if (const auto known = m_setVisibility.find(&set); known != m_setVisibility.end())
         return known->second;
     CheckStateSum sum;
@@ -90,6 +91,7 @@ Qt::CheckState LitBranchStates::GetVisibility(const CLitSelection& set) {
             const std::optional<Qt::CheckState> state = FindVisibility(*group);
             sum.Add(state ? state : CountLights(*group));
         }
+    if (!ListAwaited(set, tree).empty()) sum.Add(Qt::Unchecked);
     return m_setVisibility[&set] = sum.Get().value_or(Qt::Unchecked);
 }
 

@@ -32,7 +32,8 @@ public:
 
     /// Empty for a group without a check box.
     std::optional<Qt::CheckState> GetVisibility(CLitKAssyGroup& group);
-    Qt::CheckState GetVisibility(const CLitSelection& set);
+    /// Members that the tree still awaits aren't seen.
+    Qt::CheckState GetVisibility(const CLitSelection& set, const CLitAssyGroup& tree);
 
     /// Only the groups above these actors are counted again.
     void OnVisibilityChanged(const std::vector<CLitActor*>& actors);

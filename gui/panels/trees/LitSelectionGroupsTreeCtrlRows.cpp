@@ -110,7 +110,8 @@ CLitSelectionGroupsTreeCtrl::GetCheckState(const LitTreeRow& row) const {
         actor && row.GetSection() != TreeSection::ASSEMBLY)
         return actor->IsVisible() ? Qt::Checked : Qt::Unchecked;
     if (row.GetGroup()) return GetStates().GetVisibility(*row.GetGroup());
-    if (const auto* const group = row.As<CLitSelection>()) return GetStates().GetVisibility(*group);
+    if (const auto* const group = row.As<CLitSelection>())
+        return GetStates().GetVisibility(*group, *m_pVornic->GetSceneManager()->GetAssyRoot());
     return {};
 }
 

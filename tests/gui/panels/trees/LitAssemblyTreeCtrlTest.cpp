@@ -770,15 +770,26 @@ TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and
     doubleClickIcon("Late");
     EXPECT_EQ(Below("Late"), "Rim");
 
-    const auto set = LitMake<CLitSelection>();
-    set->SetDisplayName("Rims");
-    set->AddHandle(m_core->GetObjGlobalServer()->GetHandle("Spare.Rim"));
     const auto command = LitMake<CLitCmdChangeSelectionGroups>(&Selecting());
-    command->AddGroup(set.get());
+    for (const char* const name : {"Rims", "More rims"}) {
+        const auto set = LitMake<CLitSelection>();
+        set->SetDisplayName(name);
+        set->AddHandle(m_core->GetObjGlobalServer()->GetHandle("Spare.Rim"));
+        if (name == std::string("More rims"))
+            set->Add(m_core->GetSceneManager()->FindNodeByPath("Left.Rim")->AsKGroup());
+        command->AddGroup(set.get());
+    }
     History().PushCommand(command);
     m_tree.ExpandAll(true);
+    EXPECT_EQ(Find("More rims").data(Qt::CheckStateRole), Qt::PartiallyChecked);
     Click(Find("Rims"), {}, Part::CHECK_BOX);
     EXPECT_EQ(Below("Rims"), "Rim");
+    EXPECT_EQ(Find("More rims").data(Qt::CheckStateRole), Qt::Checked);
+    History().Undo();
+    Settle();
+    EXPECT_EQ(Find("Rims").data(Qt::CheckStateRole), Qt::Unchecked);
+    History().Redo();
+    Settle();
     for (const char* const path : {"Right.Label", "Late.Label"}) {
         CLitAssyNode* const hidden = m_core->GetSceneManager()->FindNodeByPath(path);
         ASSERT_TRUE(hidden);
