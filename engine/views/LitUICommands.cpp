@@ -43,6 +43,7 @@
 #include <cmath>
 #include <numbers>
 #include <set>
+#include <unordered_set>
 
 namespace {
 
@@ -421,14 +422,17 @@ void CLitUICommands::ShowAllGeometry() {
 void CLitUICommands::InvertVisibility(bool ghost) {
     CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
     if (!scene) return;
+    const auto command = BeginVisibility(*m_pCore);
+    const std::vector<CLitActor*> loaded = LoadRest(*m_pCore);
+    command->AddLoaded(loaded);
+    const std::unordered_set<const CLitActor*> appeared(loaded.begin(), loaded.end());
     std::vector<CLitActor*> actors;
     scene->GetInvertibleActors(actors);
     // The document's lights shine on what appears, too.
-    std::erase_if(actors, [](const CLitActor* actor) {
+    std::erase_if(actors, [&appeared](const CLitActor* actor) {
         return actor->Is2dArea() || actor->IsCuttingPlane() || actor->IsGround() ||
-               actor->IsLight();
+               actor->IsLight() || (appeared.contains(actor) && actor->IsVisible());
     });
-    const auto command = BeginVisibility(*m_pCore);
     command->ToggleVisibility(actors, ghost);
     command->ToggleMissingVisibility(*scene->GetAssyRoot(), ghost);
     PushVisibility(command);

@@ -1001,6 +1001,7 @@ TEST_F(LitDocumentTest, a_product_comes_when_a_command_shows_it) {
     EXPECT_TRUE(isShown("a.rod"));
     core->GetCommandManager()->Undo();
     EXPECT_FALSE(isShown("a.rod"));
+    EXPECT_EQ(Part(*core, "a.rod")->GetVisibilityAtRest(), LIT_LIVING) << "for the next to open it";
     core->GetCommandManager()->Redo();
     EXPECT_TRUE(isShown("a.rod"));
     select("b");
@@ -1017,6 +1018,25 @@ TEST_F(LitDocumentTest, a_product_comes_when_a_command_shows_it) {
     EXPECT_TRUE(isShown("a.rod"));
     EXPECT_FALSE(isShown("b.rod"));
     EXPECT_FALSE(isShown("c.rod"));
+
+    CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+    const LitRef<CLitVornic> inverted = OpenDocument(At("plant.vrkXml"));
+    CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+    const auto countShown = [&inverted] {
+        return std::ranges::count_if(std::array{"a.rod", "b.rod", "c.rod"}, [&](const char* part) {
+            return Part(*inverted, part) && Part(*inverted, part)->IsVisible();
+        });
+    };
+    CLitUICommands invertedCommands(nullptr, inverted.get());
+    inverted->GetSelectionManager()->Select(
+        inverted->GetSceneManager()->FindNodeByPath(QString("a"))->AsKGroup());
+    invertedCommands.SetSelectionVisibility(LIT_MODE_SHOWN);
+    invertedCommands.InvertVisibility(false);
+    EXPECT_FALSE(Part(*inverted, "a.rod")->IsVisible());
+    EXPECT_EQ(countShown(), 2);
+    inverted->GetCommandManager()->Undo();
+    EXPECT_TRUE(Part(*inverted, "a.rod")->IsVisible());
+    EXPECT_EQ(countShown(), 1);
 }
 
 TEST_F(LitDocumentTest, a_head_product_leaves_the_documents_inside_it_alone) {
