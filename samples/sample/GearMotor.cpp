@@ -216,8 +216,8 @@ void Builder::AddGearbox(CLitAssyGroup& gearbox) {
 void Builder::AddPlanetStage(CLitAssyGroup& gearbox) {
     const auto stage = m_workshop.AddGroup(gearbox, QStringLiteral("Planet stage"));
     m_motor.m_planetStage = stage;
-    Add(*stage, "Planet carrier with output shaft", MakeCarrier(), STEEL,
-        {"PG60-211", "Heat-treated steel 42CrMo4"});
+    m_motor.m_carrier = Add(*stage, "Planet carrier with output shaft", MakeCarrier(), STEEL,
+                            {"PG60-211", "Heat-treated steel 42CrMo4"});
     m_motor.m_carrierPlate =
         Add(*stage, "Carrier plate", MakeCarrierPlate(), STEEL, {"PG60-212", "Steel C45E"});
     m_motor.m_key = Add(*stage, "Key 6x6x26", MakeKey(), BLACK_STEEL,

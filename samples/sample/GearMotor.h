@@ -18,7 +18,7 @@ struct GearMotor {
 
     Node m_housing, m_statorCore, m_endShield, m_fanCover, m_fan, m_rotorCore, m_sunGear, m_plate;
     Node m_terminalLid, m_cableGland;
-    Node m_ringGear, m_outputHousing, m_clearCover, m_shaftSeal, m_carrierPlate, m_key;
+    Node m_ringGear, m_outputHousing, m_clearCover, m_shaftSeal, m_carrier, m_carrierPlate, m_key;
     Node m_motorSeal, m_outputSeal;
     std::vector<Node> m_coils, m_tieBolts, m_housingBolts, m_coverScrews, m_lidScrews;
     /// Gear, bush and pin of each planet.

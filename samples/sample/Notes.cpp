@@ -128,15 +128,14 @@ std::vector<CLitActor*> Notes::AddMainDimensions(const GearMotor& motor) {
     };
     Surveyor surveyor(m_core);
     surveyor.Add<CLitQuotationBetweenPlanes>(
-        "Overall length", {face(motor.m_fanCover, BACK, 55), face(motor.m_planetStage, SHAFT_END)},
+        "Overall length", {face(motor.m_fanCover, BACK, 55), face(motor.m_carrier, SHAFT_END)},
         {(BACK + SHAFT_END) / 2, 0, 110});
     surveyor.Add<CLitQuotationBetweenPlanes>(
-        "Shaft end",
-        {face(motor.m_outputHousing, SHOULDER, -24), face(motor.m_planetStage, SHAFT_END)},
+        "Shaft end", {face(motor.m_outputHousing, SHOULDER, -24), face(motor.m_carrier, SHAFT_END)},
         {(SHOULDER + SHAFT_END) / 2, 0, -75});
     surveyor.Add<CLitQuotationDiameter>("Flange", {face(motor.m_outputHousing, FLANGE)},
                                         {FLANGE - 15, 25, -85}, diameter(60, ""));
-    surveyor.Add<CLitQuotationDiameter>("Shaft", {face(motor.m_planetStage, SHAFT_END - 1)},
+    surveyor.Add<CLitQuotationDiameter>("Shaft", {face(motor.m_carrier, SHAFT_END - 1)},
                                         {SHAFT_END + 45, 0, 40}, diameter(9.5f, " k6"));
     return surveyor.HideNew();
 }

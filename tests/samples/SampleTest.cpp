@@ -1,16 +1,20 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/measurements/base/LitChangedParts.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "Fennix/property/LitPropColor.h"
 #include "platform/Folders.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/samples/SampleDocument.h"
 
 #include <QCoreApplication>
 #include <QDir>
+
+#include <algorithm>
 
 namespace {
 
@@ -79,6 +83,22 @@ TEST_F(SampleTest, parts_that_come_later_look_the_same) {
     const LitRef<CLitVornic> late = OpenDocument(m_folder.filePath("sample.vrk"));
     CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
     ExpectSameDocument(*core, *late, STEP);
+}
+
+TEST_F(SampleTest, its_dimensions_are_told_once_the_shaft_is_another) {
+    const LitRef<CLitVornic> core = SaveAndOpen(*MakeSample(), "sample.vrk");
+    TellOfChangedParts(*core);
+    EXPECT_EQ(ErrorsOf(*core), "");
+    const LitActorList parts = core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
+    const auto shaft = std::ranges::find(parts, QString("Planet carrier with output shaft"),
+                                         &CLitActor::GetDisplayName);
+    ASSERT_NE(shaft, parts.end());
+    const auto other = test::AddSolid(*core, test::MakeTubeCorners(12, 0, 30));
+    ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(*shaft, other.get()));
+    TellOfChangedParts(*core);
+    const std::string message = ErrorsOf(*core);
+    for (const char* const reading : {"19.00 mm", "32.00 mm", "250.50 mm"})
+        EXPECT_NE(message.find(reading), message.npos) << message;
 }
 
 // As the first build that could write it has written it.
