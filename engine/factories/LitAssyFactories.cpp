@@ -375,7 +375,11 @@ public:
         CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
         const auto hotSpot = LitMake<CLitSelectionHotSpot>(m_pVornic);
         const QString ident = XmlGetAttribute(element, "Ident");
-        hotSpot->SetIdent(server.ChooseName(ident, server.FindModifiable(ident), context));
+        const QString name = server.ChooseName(ident, server.FindModifiable(ident), context);
+        // What the file's views record for it isn't for the one that has had the name before.
+        if (context.m_identifierPrefix.isEmpty() && !ident.isEmpty() && name != ident)
+            context.m_nodeNames.emplace(ident, name);
+        hotSpot->SetIdent(name);
         hotSpot->SetDisplayName(XmlGetAttribute(element, "Name"));
         manager->OnSelectionGroupAdded(hotSpot.get());
         server.BindNamedHandles(hotSpot.get(), ident, context);

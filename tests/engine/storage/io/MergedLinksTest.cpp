@@ -2,6 +2,10 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/document/managers/LitSelectionHotSpotManager.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -52,4 +56,36 @@ TEST(MergedLinks, LeadToTheirOwnViewsAlsoFromScenarioFiles) {
                     dynamic_cast<CLitProp<CLitLink>&>(*key->GetValue()).GetValue().m_strValue);
     EXPECT_EQ(views.size(), 2u);
     EXPECT_EQ(links, views);
+}
+
+TEST(MergedLinks, ViewsOfACopyChangeItsOwnHotSpots) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.vrkXml");
+    const LitRef<CLitVornic> made = MakeDocument();
+    made->GetSceneManager()->CreateScene();
+    AddPart(*made, *made->GetSceneManager()->GetAssyRoot(), "rod", "Rod", 3);
+    const auto hotSpot = LitMake<CLitSelectionHotSpot>(made.get());
+    hotSpot->SetIdent("Spot");
+    made->GetHotSpotManager()->Add(hotSpot);
+    const auto view = LitMake<CLitView>(made.get(), CLitView::LIT_VIEW);
+    view->SetName("v");
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(CLitLink("view://v"));
+    const auto values = LitMake<CLitPropertySet>();
+    values->AddProperty(link);
+    view->GetPropertyMap().SetObjectSet(hotSpot.get(), values);
+    made->GetViewportManager()->GetViews().AddUnique(view);
+    ASSERT_TRUE(made->GetIOManager()->SaveByExtension({}, path, {}));
+
+    const LitRef<CLitVornic> core = OpenDocument(path);
+    core->GetIOManager()->OpenModel(path);
+    core->GetSceneManager()->UpdateScene();
+    std::set<const CLitObject*> hotSpots, changed;
+    for (const auto& group : core->GetSelectionManager()->GetGroups())
+        if (dynamic_cast<const CLitSelectionHotSpot*>(group.get())) hotSpots.insert(group.get());
+    for (const LitRef<CLitView>& shown : core->GetViewportManager()->GetViews())
+        for (const auto& [object, recorded] : shown->GetPropertyMap().GetObjectSets())
+            changed.insert(object.get());
+    EXPECT_EQ(hotSpots.size(), 2u);
+    EXPECT_EQ(changed, hotSpots);
 }
