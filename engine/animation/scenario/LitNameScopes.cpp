@@ -58,13 +58,13 @@ LitNameScopes::Places LitNameScopes::Select(QStringView names, Test test) const 
     return selected;
 }
 
-void LitNameScopes::PushScope(const QString& path) {
+void LitNameScopes::PushScope(const QString& path, bool isAwaited) {
     BuildIndex();
     Places scope;
     for (QStringView names = path; scope.empty() && !names.isEmpty();
-         names = WithoutFirstName(names))
+         names = isAwaited ? QStringView() : WithoutFirstName(names))
         scope = Select(names, &LitHoldsNames);
-    if (scope.empty()) scope = m_stack.back();
+    if (scope.empty() && !isAwaited) scope = m_stack.back();
     m_stack.push_back(std::move(scope));
 }
 

@@ -26,8 +26,9 @@ public:
         : m_groups(std::move(groups)), m_namesInFiles(std::move(namesInFiles)) {}
 
     /// Narrows the scope to the groups whose identifiers hold the path; if there are none, the path
-    /// without its leading names; if there are still none, it stays as wide.
-    void PushScope(const QString& path);
+    /// without its leading names; if there are still none, it stays as wide. It is empty instead
+    /// when the groups are awaited: others like them aren't meant.
+    void PushScope(const QString& path, bool isAwaited);
     void PopScope();
 
     /// Whether the group is one of those given.

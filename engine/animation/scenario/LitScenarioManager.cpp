@@ -102,28 +102,39 @@ void CLitScenarioManager::ObserveScenarios() {
     }
     m_loaded = std::move(loaded);
     m_bRearranged = IsRearranged();
-    std::map<const CLitScenario*, LitRef<CLitHandle>> targets;
+    std::map<const CLitScenario*, Target> targets;
     for (const LitRef<CLitScenario>& child : m_root->GetChildren()) {
         if (child->m_strNetGuid.isEmpty()) continue;
+        Target target;
         if (const auto former = m_targets.find(child.get()); former != m_targets.end())
-            targets.insert(*former);
-        else if (auto* const group = dynamic_cast<CLitKAssyGroup*>(
-                     m_pVornic->GetObjGlobalServer()->FindModifiable(child->m_strNetGuid)))
-            targets.emplace(child.get(), LitMake<CLitHandle>(group));
+            target = former->second;
+        // It may have been loaded since.
+        if (!target.m_group || !target.m_path.isEmpty())
+            if (const Target present = FindTarget(child->m_strNetGuid); present.m_group)
+                target = present;
+        if (target.m_group) targets.emplace(child.get(), target);
     }
     m_targets = std::move(targets);
+}
+
+CLitScenarioManager::Target CLitScenarioManager::FindTarget(const QString& identifier) const {
+    if (auto* const group = dynamic_cast<CLitKAssyGroup*>(
+            m_pVornic->GetObjGlobalServer()->FindModifiable(identifier)))
+        return {LitMake<CLitHandle>(group), {}};
+    if (auto* const group = dynamic_cast<CLitKAssyGroup*>(FindUnloaded(identifier)))
+        return {LitMake<CLitHandle>(group), identifier.mid(group->GetIdent().size())};
+    return {};
 }
 
 QString CLitScenarioManager::GetTargetName(const CLitScenario& child) const {
     const auto target = m_targets.find(&child);
     if (target == m_targets.end()) return child.m_strNetGuid;
     // Or what has come in its place, such as the next version of a product.
-    for (CLitModifiable* const object :
-         {target->second->GetTarget(),
-          m_pVornic->GetObjGlobalServer()->FindModifiable(child.m_strNetGuid)})
-        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
+    for (const auto& [handle, path] : {target->second, FindTarget(child.m_strNetGuid)})
+        if (auto* const group =
+                dynamic_cast<CLitKAssyGroup*>(handle ? handle->GetTarget() : nullptr);
             group && group->GetAssyRoot())
-            return group->GetIdent();
+            return group->GetIdent() + path;
     return {};
 }
 

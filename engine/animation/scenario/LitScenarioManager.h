@@ -161,9 +161,17 @@ private:
     std::vector<LitRef<CLitScenario>> m_observed;
     // Of the observed ones, as they were loaded.
     std::map<const CLitScenario*, Arrangement> m_loaded;
-    // The groups that the root's children are for, where they are there. These may get another
-    // place, or leave the document: without them, their scenarios would move others like them.
-    std::map<const CLitScenario*, LitRef<CLitHandle>> m_targets;
+    /// A group, or what will be below it once its content is loaded.
+    struct Target {
+        LitRef<CLitHandle> m_group;
+        /// The rest of the identifier.
+        QString m_path;
+    };
+    // What the root's children are for. It may get another place, or leave the document: without
+    // it, their scenarios would move others like it.
+    std::map<const CLitScenario*, Target> m_targets;
+    /// Without a group when there is none.
+    Target FindTarget(const QString& identifier) const;
     /// Empty when it has left.
     QString GetTargetName(const CLitScenario& child) const;
     bool HasLostTarget(const CLitScenario& child) const;

@@ -7,6 +7,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitOtherUserValues.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/group/LitMissingContent.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -179,7 +180,7 @@ std::int32_t LitScenarioReader::Read(const File& file, CLitScenario& scenario,
     const CLitIOManager::FolderScope folder(m_core.GetIOManager(), CLitURI(base));
     const LitDocumentVersionScope version(root, &m_core);
     const bool narrows = !scenario.m_strNetGuid.isEmpty();
-    if (narrows) m_scopes.PushScope(scenario.m_strNetGuid);
+    if (narrows) m_scopes.PushScope(scenario.m_strNetGuid, IsAwaited(scenario.m_strNetGuid));
     m_chain.push_back({&file, &scenario, base});
     ++m_nFilesRead;
 
@@ -330,6 +331,14 @@ CLitKAssyGroup* LitScenarioReader::FindByPath(const QString& identifier) const {
         dynamic_cast<CLitKAssyGroup*>(m_core.GetObjGlobalServer()->FindModifiable(path));
     // A part of the document that it is merged with may have the same path.
     return group && m_scopes.Holds(*group) ? group : nullptr;
+}
+
+bool LitScenarioReader::IsAwaited(const QString& identifier) const {
+    const CLitKAssyRoot* const parts = m_core.GetSceneManager()->GetAssyRoot();
+    CLitAssyNode* const node =
+        parts ? parts->FindOrAwait(m_meaning.GetFullPath(identifier)) : nullptr;
+    const CLitAssyGroup* const group = node ? node->AsGroup() : nullptr;
+    return group && LitLacksContent(*group);
 }
 
 std::vector<CLitKAssyGroup*> LitScenarioReader::Match(const QString& identifier) {

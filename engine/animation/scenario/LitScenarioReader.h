@@ -123,6 +123,8 @@ private:
     /// By its path in the file that is read first, also when a linked product has it in another
     /// group by now.
     CLitKAssyGroup* FindByPath(const QString& identifier) const;
+    /// It lies in a linked document that hasn't been read yet, or wasn't found.
+    bool IsAwaited(const QString& identifier) const;
     /// The objects that the identifier stands for in the file being read.
     std::vector<CLitModifiable*> FindObjects(const QString& identifier);
     /// The file being read has the object's own identifier.

@@ -635,6 +635,43 @@ TEST_F(LitScenarioManagerTest, AChildStaysWhenAProductIsLoadedWhileItsAssemblyIs
     EXPECT_EQ(Manager().GetRootScenario().GetChildren().size(), 2u);
 }
 
+TEST_F(LitScenarioManagerTest, AChildOfAnAssemblyThatIsLoadedLaterNeverMovesItsLike) {
+    const auto openUnloaded = [this](const char* name) {
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        CLitProjectSet::Pending()->SetLoadProduct(false);
+        Open(name);
+    };
+    const auto load = [this](const char* product) {
+        m_core->GetLoadOnDemandManager()->LoadGroups({&Node(product)});
+    };
+    Write("shop.vrkXml",
+          "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
+          "<CLitAssyGroup Ident='Hall'>"
+          "<CLitAssyGroup Ident='First' IsInstanceOf='bike.vrkXml'/></CLitAssyGroup>"
+          "<CLitAssyGroup Ident='Second' IsInstanceOf='bike.vrkXml'/>"
+          "</CLitAssyRoot></Server></DocumentVRK>");
+    Write("shop.vrkSce",
+          File(Child(0, "rim.vrkSce", "NetGuid='Hall.First.Bike.Wheel' TimeStart='5'")));
+    openUnloaded("shop.vrkXml");
+    load("Second");
+    EXPECT_EQ(Node("Second.Bike.Wheel.Rim").GetTracks().size(), 0u);
+    load("Hall.First");
+    EXPECT_EQ(Node("Hall.First.Bike.Wheel.Rim").GetLastKeyTime(), 55);
+    EXPECT_EQ(Node("Second.Bike.Wheel.Rim").GetTracks().size(), 0u);
+
+    // Nor when it is deleted before that with what it lies in.
+    openUnloaded("shop.vrkXml");
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({&Node("Hall")});
+    ASSERT_FALSE(m_core->GetSceneManager()->FindNodeByPath("Hall"));
+    Save("less.vrkXml");
+    m_core->GetCommandManager()->Undo();
+    Save("again.vrkXml");
+    Open("less.vrkXml");
+    EXPECT_EQ(Node("Second.Bike.Wheel.Rim").GetTracks().size(), 0u);
+    Open("again.vrkXml");
+    EXPECT_EQ(Node("Hall.First.Bike.Wheel.Rim").GetLastKeyTime(), 55);
+}
+
 TEST_F(LitScenarioManagerTest, AnimatedTextsOfASubAssemblyReferToItsOwnParts) {
     Write("bike.vrkSce",
           File({}, "<CLitAssyGroup NetGuid='Bike.Wheel.Rim'><Tracks><Track><Key Time='0'>"
