@@ -79,10 +79,10 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
     const bool show = state == Qt::Unchecked;
     CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
     const LitFileErrorScope errors(*m_pVornic);
+    const auto* const set = row.GetGroup() ? nullptr : row.As<CLitSelection>();
+    const CLitAssyGroup& tree = *m_pVornic->GetSceneManager()->GetAssyRoot();
     // What comes with the members of a set isn't meant.
-    if (const auto* const set = row.GetGroup() ? nullptr : row.As<CLitSelection>();
-        set && show && loader && loader->IsOn())
-        loader->LoadUnseen(ListAwaited(*set, *m_pVornic->GetSceneManager()->GetAssyRoot()));
+    if (set && show && loader && loader->IsOn()) loader->LoadUnseen(ListAwaited(*set, tree));
     const std::vector<CLitKAssyGroup*> groups = GetCheckedGroups(row);
     const std::int32_t mode = show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN;
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
@@ -98,7 +98,9 @@ void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
     if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
     m_pVornic->RedrawAll();
     if (!show || !loader || !actors.empty()) return;
-    ReportMissing(*loader, groups); // the box stays empty
+    // The box stays empty.
+    ReportMissing(*loader, groups);
+    if (set) ReportMissing(*loader, ListAwaited(*set, tree));
 }
 
 bool CLitSelectionGroupsTreeCtrl::LoadAndShow(const LitTreeRow& row) {

@@ -430,6 +430,17 @@ TEST_F(LitAssemblyTreeCtrlTest, what_is_missing_is_hidden_and_shown_with_its_ass
     }
     Click(Find("Missing"), {}, Part::CHECK_BOX);
     EXPECT_NE(ErrorsOf(*m_core).find("gone.vrkXml"), std::string::npos);
+
+    missing->SetInstance("lost.vrkXml", {}, false, true);
+    const auto set = LitMake<CLitSelection>();
+    set->SetDisplayName("Rims");
+    set->AddHandle(m_core->GetObjGlobalServer()->GetHandle(missing->GetIdent() + ".Rim"));
+    const auto command = LitMake<CLitCmdChangeSelectionGroups>(&Selecting());
+    command->AddGroup(set.get());
+    History().PushCommand(command);
+    m_tree.ExpandAll(true);
+    Click(Find("Rims"), {}, Part::CHECK_BOX);
+    EXPECT_NE(ErrorsOf(*m_core).find("lost.vrkXml"), std::string::npos);
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_click_selects_an_assembly_whose_products_are_all_missing) {
