@@ -23,3 +23,9 @@ LitListViewLinkNames(const CLitViewportManager& manager) {
                 name = next;
     return names;
 }
+
+QString LitGetLinkedView(const QString& link) {
+    for (const QStringView scheme : {u"view://", u"config://"})
+        if (link.startsWith(scheme, Qt::CaseInsensitive)) return link.mid(scheme.size());
+    return {};
+}

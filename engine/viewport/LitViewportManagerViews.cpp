@@ -440,18 +440,9 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
                : ResolveViewReference(QStringLiteral("ref:") + reference, list);
 }
 
-// What stands behind "view://" or "config://", however these are spelled; a null text for other
-// links.
-static QString GetLinkedView(const CLitLink& link) {
-    for (const QStringView scheme : {u"view://", u"config://"})
-        if (link.m_strValue.startsWith(scheme, Qt::CaseInsensitive))
-            return link.m_strValue.mid(scheme.size());
-    return {};
-}
-
 CLitLink CLitViewportManager::LinkToViewIdent(const CLitLink& link) const {
     CLitLink stored = link;
-    const QString name = GetLinkedView(link);
+    const QString name = LitGetLinkedView(link.m_strValue);
     if (name.isNull()) return stored;
     for (const auto& [view, shown] : LitListViewLinkNames(*this))
         if (shown == name) stored.m_strValue = QStringLiteral("view://") + view->GetName();
@@ -460,7 +451,7 @@ CLitLink CLitViewportManager::LinkToViewIdent(const CLitLink& link) const {
 
 CLitLink CLitViewportManager::LinkToViewName(const CLitLink& link) const {
     CLitLink shown = link;
-    const QString ident = GetLinkedView(link);
+    const QString ident = LitGetLinkedView(link.m_strValue);
     if (ident.isNull()) return shown;
     for (const auto& [view, name] : LitListViewLinkNames(*this))
         if (view->GetName() == ident) shown.m_strValue = QStringLiteral("view://") + name;

@@ -24,6 +24,7 @@
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "engine/viewport/LitViewLinkNames.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/forms/LitXml.h"
@@ -77,9 +78,8 @@ public:
         if (element.rawName() == "ViewGuid" || element.rawName() == "Quotation.Coordonnee.NetGUID")
             element.setAttribute("Value", Translate(value));
         if (element.rawName() == "Link")
-            for (const QString scheme : {"view://", "config://"})
-                if (value.startsWith(scheme))
-                    element.setAttribute("Value", scheme + Translate(value.sliced(scheme.size())));
+            if (const QString view = LitGetLinkedView(value); !view.isNull())
+                element.setAttribute("Value", "view://" + Translate(view));
         if (value.contains(LitTextReference::START)) {
             const auto findNone = [](const QString&) { return nullptr; };
             const auto translate = [this](const QString& target) { return Translate(target); };

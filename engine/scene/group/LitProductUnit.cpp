@@ -5,6 +5,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/group/LitLinkedDocuments.h"
+#include "engine/viewport/LitViewLinkNames.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -272,7 +273,8 @@ void LitQuantityConversion::Convert(CLitProperty& value, double scale) const {
 
 bool LitDocumentTerms::LeadToOwnView(CLitProperty* value) const {
     auto* const link = dynamic_cast<CLitProp<CLitLink>*>(value);
-    const auto own = link ? m_viewLinks.find(link->GetValue().m_strValue) : m_viewLinks.end();
+    const QString view = link ? LitGetLinkedView(link->GetValue().m_strValue) : QString();
+    const auto own = view.isNull() ? m_viewLinks.end() : m_viewLinks.find(view);
     if (own == m_viewLinks.end()) return false;
     CLitLink changed = link->GetValue();
     changed.m_strValue = own->second;

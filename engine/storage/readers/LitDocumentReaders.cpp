@@ -69,15 +69,11 @@ CLitAssyGroup* GetTarget(CLitSceneManager& scene, const LitModelLoad& load) {
 void NameOwnViews(const LitCreatedObjects& created, const CLitLoadContext& context,
                   LitDocumentTerms& terms) {
     std::map<QString, QString>& links = terms.m_viewLinks;
-    const auto addLinks = [&links](const QString& name, const QString& chosen) {
-        for (const char* const scheme : {"view://", "config://"})
-            links[scheme + name] = "view://" + chosen;
-    };
     for (const auto& [name, chosen] : context.m_names)
-        addLinks(name, chosen);
+        links[name] = "view://" + chosen;
     for (const LitRef<CLitObject>& object : created)
         if (const auto* const view = dynamic_cast<const CLitView*>(object.get()))
-            addLinks(view->GetDisplayName(), view->GetName());
+            links[view->GetDisplayName()] = "view://" + view->GetName();
     static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link"),
                               s_nView = CLitPropIDServer::Instance().GetID(u"ViewGuid");
     for (const LitRef<CLitObject>& object : created) {

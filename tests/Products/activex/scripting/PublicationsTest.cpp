@@ -329,7 +329,7 @@ TEST_F(MovedPublications, lead_to_the_view_that_comes_with_them_and_measure_ther
     CLitFList<CLitView>& views = GetCore().GetViewportManager()->GetViews();
     views.AddUnique(view);
     CLitLink link;
-    link.m_strValue = "view://" + view->GetName();
+    link.m_strValue = "View://" + view->GetName();
     note->SetLink(link);
     note->CaptureNeutralSet();
 

@@ -7,6 +7,7 @@
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewLinkNames.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
@@ -33,7 +34,7 @@ TEST(MergedLinks, LeadToTheirOwnViewsAlsoFromScenarioFiles) {
 
     const std::int32_t id = IdOf(u"Link");
     const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
-    link->SetValue(CLitLink("view://v"));
+    link->SetValue(CLitLink("View://v"));
     const auto track = LitMake<CLitTrack>(rod->FindModifier(id, true));
     track->SetKeyMap(LitMake<CLitKeyMap>());
     track->GetKeyMap()->AddKeyValue(0, link);
@@ -46,14 +47,14 @@ TEST(MergedLinks, LeadToTheirOwnViewsAlsoFromScenarioFiles) {
     core->GetSceneManager()->UpdateScene();
     std::set<QString> views, links;
     for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
-        if (!view->m_bBuiltIn) views.insert("view://" + view->GetName());
+        if (!view->m_bBuiltIn) views.insert(view->GetName());
     LitActorList parts;
     core->GetSceneManager()->GetAllActors(parts);
     for (const CLitActor* const part : parts)
         if (const CLitTrack* const own = part->GetTrack(id))
             for (const auto& [time, key] : own->GetKeyMap()->GetKeys())
-                links.insert(
-                    dynamic_cast<CLitProp<CLitLink>&>(*key->GetValue()).GetValue().m_strValue);
+                links.insert(LitGetLinkedView(
+                    dynamic_cast<CLitProp<CLitLink>&>(*key->GetValue()).GetValue().m_strValue));
     EXPECT_EQ(views.size(), 2u);
     EXPECT_EQ(links, views);
 }
