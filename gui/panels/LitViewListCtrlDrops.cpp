@@ -16,6 +16,7 @@
 #include "gui/controls/frame/LitFrameWnd.h"
 #include "gui/controls/frame/LitViewportContainer.h"
 #include "gui/panels/LitViewListCtrl.h"
+#include "platform/TellLater.h"
 
 #include <QApplication>
 
@@ -112,6 +113,7 @@ void CLitViewListCtrl::DropOutside(const QPoint& point, const std::vector<int>& 
         views.push_back(GetRowView(row));
     CLitViewport& viewport = *GetVornic()->GetCurrentViewport();
     QPoint pixel = container->ScreenToPixel(point);
+    const platform::TellLater messages;
     for (const LitRef<CLitView>& view : views) {
         if (view != views.front() || !LinkActorsToView(pixel, *view))
             CreateViewImagePanel(viewport, pixel, *view);
