@@ -33,6 +33,10 @@ protected:
     void OnPropertiesChanged(CLitObject* sender, CLitPropertyMap* changes) override;
     /// Rows rest while an object is hidden.
     void OnVisibilityChanged(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
+    /// Links show the names of views.
+    void OnViewsChanged(CLitObject*, const CLitFList<CLitView>&, bool) override {
+        RequestRefresh();
+    }
     void hideEvent(QHideEvent* event) override;
 
 private:

@@ -1,13 +1,19 @@
 #include "gui/panels/properties/LitPropList.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitPropertyText.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropLogFont.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/values/LitLink.h"
 #include "gui/controls/inputs/LitColorButton.h"
 #include "tests/engine/annotations/TextFixture.h"
 #include "tests/gui/panels/properties/GridUser.h"
@@ -15,6 +21,7 @@
 
 #include <QColorDialog>
 #include <QFontDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QTimer>
 
@@ -108,6 +115,22 @@ TEST_F(LitPropListTest, a_label_that_is_called_after_its_text_goes_on_so) {
     label->SetLinkedParentLevel(0);
     m_user.Type("Text.LinkedProperty", "B", 0);
     EXPECT_EQ(label->GetDisplayName(), "Label 12");
+}
+
+TEST_F(LitPropListTest, a_link_shows_the_new_name_of_its_view) {
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    view->SetName("v");
+    view->SetDisplayName("Inside");
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+    const auto part = AddMesh("Plate", 0, 0);
+    part->SetLink(CLitLink("view://v"));
+    GetSelections().Select(part.get());
+    auto& field = m_user.Reach<QLineEdit>("Link");
+    EXPECT_EQ(field.text(), "view://Inside");
+    const auto rename = LitMake<CLitCmdChangeListViews>(m_core->GetViewportManager());
+    rename->RenameView(view.get(), "Core");
+    m_core->GetCommandManager()->PushCommand(rename);
+    EXPECT_TRUE(waitFor([&] { return field.text() == "view://Core"; }));
 }
 
 TEST_F(LitPropListTest, what_is_typed_is_for_the_object_that_was_selected_then) {
