@@ -455,6 +455,9 @@ bool CLitCmdChangeVisibility::Apply() {
     SetModes(m_target);
     if (m_missing) core->GetViewManager()->m_missingContent = *m_missing;
     m_resting.Restore();
+    if (CLitLoadOnDemandManager* const loader = core->GetLoadOnDemandManager())
+        loader->m_unseen.insert(m_seen.begin(), m_seen.end());
+    m_seen.clear();
     if (m_bRests && !m_bSwapped) Keep(*core);
     if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Invalidate();
 
@@ -507,6 +510,9 @@ void CLitCmdChangeVisibility::Keep(const CLitVornic& core) {
         views->m_shownForLook.Note(nullptr, resting, isLook);
         if (view) views->m_shownForLook.Note(view, inView, isLook);
     }
+    if (CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager())
+        for (const auto& [object, state] : resting)
+            if (loader->m_unseen.erase(object)) m_seen.emplace_back(object);
     m_resting.Take(resting);
     if (view) m_resting.TakeInView(*view, inView);
 }
@@ -548,6 +554,8 @@ void CLitCmdChangeVisibility::Capture() {
     if (keyframer) m_touched.Clear(*keyframer);
     m_hiddenLooks.clear();
     m_before.clear();
+    if (CLitLoadOnDemandManager* const loader = core ? core->GetLoadOnDemandManager() : nullptr)
+        loader->m_unseen.insert(m_loaded.begin(), m_loaded.end());
     for (const auto& [actor, mode] : m_target) {
         const std::int32_t former =
             m_loaded.contains(actor.get()) ? LIT_MODE_HIDDEN : actor->GetVisibilityMode();

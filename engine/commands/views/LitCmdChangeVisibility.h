@@ -122,6 +122,8 @@ private:
     /// present time once it is shown: hidden again, it gets back what it had.
     std::vector<LitRef<CLitIModifier>> m_hiddenLooks;
     LitRestingVisibility m_resting;
+    /// What the animation goes on with since the command was applied, and didn't before.
+    std::vector<LitRef<const CLitObject>> m_seen;
     bool m_bRests = false;
     bool m_bSwapped = false;
     bool m_bTidy = true;

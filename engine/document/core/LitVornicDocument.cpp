@@ -194,8 +194,10 @@ void CLitVornic::EmptyDocument() {
     if (keyframer) keyframer->Interrupt();
     if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
     if (CLitIOManager* const io = GetIOManager()) io->SetComplete(true);
-    if (CLitLoadOnDemandManager* const loader = GetLoadOnDemandManager())
+    if (CLitLoadOnDemandManager* const loader = GetLoadOnDemandManager()) {
         loader->m_bKnowsProducts = true;
+        loader->m_unseen.clear();
+    }
     m_capturedView = nullptr;
     m_currentView = nullptr;
     m_toggledActors.clear();

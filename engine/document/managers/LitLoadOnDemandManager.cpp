@@ -216,6 +216,7 @@ bool CLitLoadOnDemandManager::LoadUnseen(const std::vector<CLitKAssyGroup*>& gro
     const std::unordered_set<const CLitActor*> known(former.begin(), former.end());
     LitActorList loaded = scene->GetActors(LitActorCategory::LIT_ALL);
     std::erase_if(loaded, [&known](const CLitActor* actor) { return known.contains(actor); });
+    std::ranges::copy_if(loaded, std::inserter(m_unseen, m_unseen.end()), &CLitActor::IsVisible);
     const auto hide = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
     hide->SetActorsVisibility(loaded, LIT_MODE_HIDDEN);
     return hide->Apply();

@@ -10,6 +10,8 @@
 
 #include <QDateTime>
 
+#include <unordered_set>
+
 class CLitPropertyMap;
 
 /// The manager has no news of its own: the scene manager tells what is loaded.
@@ -104,6 +106,10 @@ public:
     CLitKAssyGroup* m_pInserted = nullptr;
     /// Products that were inserted say from which file they came. Those of older documents don't.
     bool m_bKnowsProducts = true;
+
+    /// Parts that have come without being shown. Files have them as they rest, but the animation
+    /// goes on without them after a view, until somebody shows them there.
+    std::unordered_set<LitRef<const CLitObject>> m_unseen;
 
     /// While there are any, only these paths are read: the groups on the way, and everything at and
     /// below the needed ones.

@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitMissingContent.h"
@@ -117,11 +118,16 @@ void CLitSceneManager::RecordActorStates(CLitView& view) {
 
 void CLitSceneManager::RecordVisibilityAtRest(CLitView& view) {
     std::array<LitActorList, CLitView::STATE_COUNT> actors;
+    const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
+    const auto getMode = [loader](const CLitActor* actor) {
+        return loader && loader->m_unseen.contains(actor)
+                   ? LIT_MODE_HIDDEN
+                   : std::int32_t(actor->GetVisibilityAtRest());
+    };
     const auto record = [&](CLitActor* actor) {
         for (std::int32_t mode = 0; mode < CLitView::STATE_COUNT; ++mode)
             // The program's own actors aren't stored.
-            if (IsInTree(*actor) ? std::int32_t(actor->GetVisibilityAtRest()) == mode
-                                 : view.StateContains(mode, actor))
+            if (IsInTree(*actor) ? getMode(actor) == mode : view.StateContains(mode, actor))
                 actors[std::size_t(mode)].push_back(actor);
     };
     std::ranges::for_each(GetActors(LitActorCategory::LIT_ALL), record);

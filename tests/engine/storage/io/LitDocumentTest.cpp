@@ -1015,9 +1015,13 @@ TEST_F(LitDocumentTest, a_product_comes_when_a_command_shows_it) {
     commands.ShowAll();
     EXPECT_TRUE(isShown("c.rod"));
     core->GetCommandManager()->Undo();
-    EXPECT_TRUE(isShown("a.rod"));
-    EXPECT_FALSE(isShown("b.rod"));
-    EXPECT_FALSE(isShown("c.rod"));
+    for (const LitVornicMode mode :
+         {LitVornicMode::LIT_VIEW_MODE, LitVornicMode::LIT_ANIMATION_MODE}) {
+        core->SetMode(mode);
+        EXPECT_TRUE(isShown("a.rod"));
+        EXPECT_FALSE(isShown("b.rod"));
+        EXPECT_FALSE(isShown("c.rod"));
+    }
 
     CLitVornicPreferences::GetInstance().SetLoadProduct(false);
     const LitRef<CLitVornic> inverted = OpenDocument(At("plant.vrkXml"));
