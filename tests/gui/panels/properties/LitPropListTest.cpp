@@ -121,6 +121,8 @@ TEST_F(LitPropListTest, a_link_shows_the_new_name_of_its_view) {
     const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
     view->SetName("v");
     view->SetDisplayName("Inside");
+    // Else the pane follows when its picture is taken.
+    view->SetThumbnail(LitMake<CLitBufferColor>(), false);
     m_core->GetViewportManager()->GetViews().AddUnique(view);
     const auto part = AddMesh("Plate", 0, 0);
     part->SetLink(CLitLink("view://v"));
