@@ -121,20 +121,24 @@ void CLitActor::SetName(CLitPropString* property) {
     if (follows && (m_toolTipText == GetDisplayName() || (toolTip && GetTrack(s_nToolTip))))
         m_toolTipText = property->GetValue();
     SetDisplayName(property->GetValue());
-    const auto keep = [this](std::int32_t id, const QString& text) {
+    const auto keep = [this](std::int32_t id, const QString& text, std::int32_t lastTime) {
         AddNeutralProperty(id);
         const CLitTrack* const track = GetTrack(id);
         CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
-        const auto* const former =
-            keys ? dynamic_cast<const CLitPropString*>(keys->GetValueAt(0)) : nullptr;
-        if (!former) return;
-        // A new value: commands and the keys of other objects may hold the former one.
-        const auto value = LitClone(*former);
-        value->SetValue(text);
-        keys->AddKeyValue(0, value);
+        if (!keys) return;
+        for (const auto& [time, key] : keys->GetKeys()) {
+            const auto* const former = dynamic_cast<const CLitPropString*>(key->GetValue());
+            if (time > lastTime || !former) return;
+            // A new value: commands and the keys of other objects may hold the former one.
+            const auto value = LitClone(*former);
+            value->SetValue(text);
+            keys->AddKeyValue(time, value);
+        }
     };
-    keep(s_nName, property->GetValue());
-    if (follows) keep(s_nToolTip, m_toolTipText);
+    keep(s_nName, property->GetValue(), 0);
+    // An edit gives the name its other keys, but not the tool tip. That of an annotation has its
+    // first one where the annotation was made.
+    if (follows) keep(s_nToolTip, m_toolTipText, INT32_MAX);
 }
 
 void CLitActor::SetDisplayName(const QString& name) {

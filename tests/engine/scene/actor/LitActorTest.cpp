@@ -292,15 +292,16 @@ TEST_F(LitActorTest, AToolTipThatRepeatsTheNameDoesSoInTheAnimationToo) {
     const auto track = LitMake<CLitTrack>(part->FindModifier(id, true));
     track->SetKeyMap(LitMake<CLitKeyMap>());
     part->SetTrack(track);
-    // The second key has a former name.
-    for (const char* const written : {"Bolt", "Screw"}) {
-        track->GetKeyMap()->AddKeyValue(0, MakeProperty<CLitPropString>(u"Actor.ToolTip", written));
+    // The second key has a former name. Annotations have their first key where they were made.
+    for (const auto& [time, written] : {std::pair{0, "Bolt"}, {0, "Screw"}, {450, "Bolt"}}) {
+        CLitKeyMap& keys = *track->GetKeyMap();
+        keys.Clear();
+        keys.AddKeyValue(time, MakeProperty<CLitPropString>(u"Actor.ToolTip", written));
         part->SetToolTipText(written);
         part->SetName(MakeProperty<CLitPropString>(u"Actor.Name", "Nut").get());
-        const auto* const key =
-            dynamic_cast<const CLitPropString*>(track->GetKeyMap()->GetValueAt(0));
+        const auto* const key = dynamic_cast<const CLitPropString*>(keys.GetValueAt(time));
         ASSERT_TRUE(key);
-        EXPECT_EQ(key->GetValue(), "Nut") << written;
+        EXPECT_EQ(key->GetValue(), "Nut") << written << " at " << time;
         part->SetName(MakeProperty<CLitPropString>(u"Actor.Name", "Bolt").get());
     }
 }
