@@ -1,5 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitAxis.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitPipeRings.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/actor/LitActorExtras.h"
@@ -11,6 +12,11 @@
 #include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
 #include "sgl/nodes/sglGeode.h"
 
+#include <algorithm>
+#include <limits>
+#include <span>
+#include <vector>
+
 namespace {
 
 constexpr unsigned TUBE_SIDES = 16;
@@ -19,6 +25,99 @@ constexpr unsigned TUBE_SIDES = 16;
 sglMonoIndexedGeoStripSet* GetTube(const LitDrawableList& drawables) {
     return drawables.size() == 1 ? dynamic_cast<sglMonoIndexedGeoStripSet*>(drawables.front().get())
                                  : nullptr;
+}
+
+/// A place between two points of a line: the second counts by the share, the first by the rest.
+struct LinePlace {
+    std::size_t m_nStart = 0, m_nEnd = 0;
+    float m_fShare = 0;
+
+    template <class Value>
+    Value Mix(const Value& start, const Value& end) const {
+        return start + (end - start) * m_fShare;
+    }
+};
+
+LinePlace FindNearest(std::span<const sglVec3f> line, bool isClosed, const sglVec3f& point) {
+    LinePlace nearest;
+    float least = std::numeric_limits<float>::max();
+    for (std::size_t i = 0; i + !isClosed < line.size(); ++i) {
+        LinePlace place{i, (i + 1) % line.size()};
+        const sglVec3f start = line[place.m_nStart], edge = line[place.m_nEnd] - start;
+        if (const float square = edge.dot(edge); square > 0)
+            place.m_fShare = std::clamp((point - start).dot(edge) / square, 0.0f, 1.0f);
+        const float distance = (start + edge * place.m_fShare - point).length();
+        if (distance >= least) continue;
+        least = distance;
+        nearest = place;
+    }
+    return nearest;
+}
+
+/// The vertices of a pipe, ring by ring.
+struct RingVertices {
+    explicit RingVertices(const sglMonoIndexedGeoStripSet& pipe) {
+        m_points.resize(geoset::CountVertices(pipe));
+        for (std::size_t i = 0; i < m_points.size(); ++i)
+            m_points[i] = pipe.getVertices().getPoint<float>(i);
+        const std::size_t rings = std::size_t(pipe.getNumPrimitives()) + 1;
+        m_nSides = m_points.size() / rings;
+        for (std::size_t ring = 0; ring < rings; ++ring) {
+            sglVec3f sum{0, 0, 0};
+            for (const sglVec3f& point : GetRing(ring))
+                sum = sum + point;
+            m_centres.push_back(sum * (1 / float(m_nSides)));
+        }
+    }
+    std::span<const sglVec3f> GetRing(std::size_t ring) const {
+        return std::span(m_points).subspan(ring * m_nSides, m_nSides);
+    }
+
+    std::size_t m_nSides;
+    std::vector<sglVec3f> m_points;
+    std::vector<sglVec3f> m_centres;
+};
+
+/// Pictures stay where they are on the tube.
+void TakeTexCoords(const sglMonoIndexedGeoStripSet& former, sglMonoIndexedGeoStripSet& tube) {
+    const std::size_t count = geoset::CountVertices(tube);
+    // It has been bent: the first tube along a path has more rings than what it is made from.
+    if (count == geoset::CountVertices(former) &&
+        tube.getNumPrimitives() == former.getNumPrimitives())
+        return geoset::CopyTexCoords(former, tube, count, [](std::size_t i) { return i; });
+    if (geoset::GetTexCoords(former).empty() || !LitPipeRings(&former)) return;
+
+    const RingVertices source(former), target(tube);
+    /// Between two rings, and on each of them.
+    struct Place {
+        LinePlace m_along, m_onStart, m_onEnd;
+    };
+    std::vector<Place> places;
+    for (std::size_t ring = 0; ring < target.m_centres.size(); ++ring) {
+        const LinePlace along = FindNearest(source.m_centres, false, target.m_centres[ring]);
+        for (const sglVec3f& point : target.GetRing(ring))
+            places.push_back({along, FindNearest(source.GetRing(along.m_nStart), true, point),
+                              FindNearest(source.GetRing(along.m_nEnd), true, point)});
+    }
+    sglTexCoordList list;
+    for (const sglTexCoordPtr& unit : geoset::GetTexCoords(former)) {
+        const auto onRing = [&](std::size_t ring, const LinePlace& place) {
+            const std::size_t first = ring * source.m_nSides;
+            return place.Mix(unit.getTexCoord(first + place.m_nStart),
+                             unit.getTexCoord(first + place.m_nEnd));
+        };
+        const auto pair = [&](std::size_t i) {
+            const auto& [along, onStart, onEnd] = places[i];
+            const sglVec4f texCoord =
+                along.Mix(onRing(along.m_nStart, onStart), onRing(along.m_nEnd, onEnd));
+            return sglVec2f{texCoord.x, texCoord.y};
+        };
+        if (unit.isUsable())
+            list.emplace_back(geoset::Fill<sglVec2f>(count, pair), SGL_FLOAT, 2);
+        else
+            list.emplace_back();
+    }
+    tube.setTexCoords(std::move(list));
 }
 
 } // namespace
@@ -81,6 +180,7 @@ void CLitActor::RebuildTube() {
         ClearRepresentation();
         RenameGeometry();
         tube->setStatelets(0, GetStatelets(*former));
+        TakeTexCoords(*former, *tube);
         geode->removeGeometry(former);
         geode->addGeometry(tube.get());
         // It came with the look of the former one.

@@ -6,6 +6,7 @@
 #include "engine/geometry/math/LitCircleFit.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/math/LitPropFrameTex.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -109,6 +110,33 @@ TEST_F(LitFlexiblePartTest, ABentPipeKeepsItsShapeWhileItIsRead) {
     ASSERT_TRUE(m_pipe->GetPath());
     EXPECT_TRUE(m_pipe->GetPath()->GetControlPoints()[1].equals({1, 0, 0}, 1e-3));
     EXPECT_TRUE(m_pipe->FindAnchor(3)->GetOrigin().equals({3, 0, 0}, 1e-3));
+}
+
+TEST_F(LitFlexiblePartTest, APictureThatCameWithThePipeStaysWhereItIs) {
+    auto& pipe = dynamic_cast<sglGeoSet&>(*m_pipe->GetDrawables().front());
+    // From 0 to 1 along the pipe, and from 0 to 4 and back around it.
+    const auto texCoord = [](std::size_t i) {
+        return sglVec2f{float(i / 8) / 31, 4 - std::fabs(4 - float(i % 8))};
+    };
+    pipe.setTexCoords({{geoset::Fill<sglVec2f>(32 * 8, texCoord), SGL_FLOAT, 2}});
+    SetType(LIT_GEOMETRY_PIPE);
+    const auto& tube = dynamic_cast<sglGeoSet&>(*m_pipe->GetDrawables().front());
+    const std::size_t count = geoset::CountVertices(tube);
+    const sglTexCoordList before = geoset::GetTexCoords(tube);
+    ASSERT_EQ(before.size(), 1u);
+    for (std::size_t i = 0; i < count; ++i)
+        ASSERT_NEAR(before[0].getTexCoord(i).x, tube.getVertices().getPoint<float>(i).x / 3, 1e-3);
+    // It has 16 sides now.
+    EXPECT_NEAR(before[0].getTexCoord(count - 16 + 3).y, 1.5, 1e-2);
+    EXPECT_NEAR(before[0].getTexCoord(count - 16 + 8).y, 4, 1e-2);
+
+    CLitAnchor3D moved(*dynamic_cast<CLitAnchor3D*>(m_pipe->FindAnchor(33)));
+    moved.SetOrigin({3, 0, 50});
+    m_pipe->MoveAnchor(LitMake<CLitPropAnchor>(moved).get());
+    const auto& bent = dynamic_cast<sglGeoSet&>(*m_pipe->GetDrawables().front());
+    ASSERT_EQ(geoset::GetTexCoords(bent).size(), 1u);
+    for (std::size_t i = 0; i < count; ++i)
+        ASSERT_EQ(geoset::GetTexCoords(bent)[0].getTexCoord(i).x, before[0].getTexCoord(i).x);
 }
 
 TEST_F(LitFlexiblePartTest, AnAttachedEndFollowsItsPartAlsoInAReopenedDocument) {
