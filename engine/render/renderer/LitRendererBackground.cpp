@@ -263,7 +263,9 @@ void CLitRenderer::PaintSurroundings() {
     // The planes of the camera fit the scene, not what lies around it.
     glEnable(GL_DEPTH_CLAMP);
     glEnable(GL_CULL_FACE);
-    glCullFace(CLitFrame::IsMirrored(eye.GetMatrix()) ? GL_BACK : GL_FRONT); // seen from inside
+    // The sphere's picture is to be read from outside: mirrored, and so its faces, from inside.
+    glScalef(-1, 1, 1);
+    glCullFace(CLitFrame::IsMirrored(eye.GetMatrix()) ? GL_FRONT : GL_BACK);
     const std::unique_ptr<GLUquadric, decltype(&gluDeleteQuadric)> sphere(gluNewQuadric(),
                                                                           gluDeleteQuadric);
     gluQuadricTexture(sphere.get(), GL_TRUE);

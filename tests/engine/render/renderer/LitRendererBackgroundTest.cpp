@@ -135,6 +135,23 @@ TEST_F(LitRendererBackgroundTest, ShowsAnImageAsItFits) {
     ExpectNear({200, 220, 240, 0}, 100, 50);
 }
 
+TEST_F(LitRendererBackgroundTest, APictureAllAroundIsReadFromLeftToRight) {
+    const std::uint8_t pixels[] = {255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 0, 0, 0, 255};
+    const auto image = LitMake<CLitImage>();
+    image->CreateFromPixels(4, 1, 32, pixels);
+    GetRenderer().SetBackgroundImage(image);
+    GetRenderer().m_background.m_nImageFillMode = 2;
+    const sglVec3f up = m_viewport->GetNavigator()->GetVerticalAxisVector();
+    const sglVec3f middle = up.cross(m_viewport->GetNavigator()->GetUpAxis()) * -1.0f;
+    CLitFrame frame;
+    frame.SetFromXAndZAxes({}, middle.cross(up), middle * -1.0f);
+    m_viewport->GetCamera()->SetFrame(frame);
+    RenderBackground();
+    const Pixel left = GetBufferPixel(20, 50), right = GetBufferPixel(180, 50);
+    EXPECT_GT(left[1], left[2] + 30);
+    EXPECT_GT(right[2], right[1] + 30);
+}
+
 TEST_F(LitRendererBackgroundTest, MotionBlurStartsWithAWholeBackground) {
     GetRenderer().m_background.m_bGradient = true;
     GetRenderer().SetMotionBlur(true);
