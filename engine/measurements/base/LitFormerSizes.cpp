@@ -43,6 +43,11 @@
 
 namespace {
 
+/// How far such a place in the world may be off.
+float GetWorldRounding(const sglVec3f& place) {
+    return 4 * std::numeric_limits<float>::epsilon() * place.length();
+}
+
 /// In the coordinates of its part.
 struct MeasuredCircle {
     CLitAxis m_axis;
@@ -52,6 +57,9 @@ struct MeasuredCircle {
     float m_fSweep = 0;
     std::vector<sglVec3f> m_ends = {};
     /// @}
+    /// How far it may be off: an arc was taken in the world, whose coordinates are coarse far from
+    /// its origin.
+    float m_fRounding = 0;
 };
 
 std::optional<MeasuredCircle> FindMeasuredCircle(const CLitQuotation& measurement) {
@@ -67,6 +75,7 @@ std::optional<MeasuredCircle> FindMeasuredCircle(const CLitQuotation& measuremen
     const LitMeasuredArc& arc = *measured->GetArc();
     MeasuredCircle found{{anchor->PointToGlobal({arc.m_fRadius, 0, 0}), normal},
                          arc.m_fRadius * unit};
+    found.m_fRounding = GetWorldRounding(measured->GetAttachPoints()[LIT_ARC_START]) * unit;
     if (arc.m_bWholeCircle) return found;
     found.m_fSweep = arc.m_fSweep;
     found.m_ends = {anchor->GetOrigin(), anchor->PointToGlobal(arc.GetPoint(arc.m_fSweep))};
@@ -112,8 +121,11 @@ std::vector<LitRef<CLitCurve>> FindCurves(CLitActor& part) {
 /// What a part has now, to be compared with what was measured. In its coordinates.
 class PresentShape {
 public:
-    PresentShape(const CLitVornic& core, CLitActor& part)
-        : m_part(part), m_curves(FindCurves(part)), m_fTolerance(2 * GetRounding(core, part)) {}
+    /// What is sought in it may be off by the rounding.
+    PresentShape(const CLitVornic& core, CLitActor& part, float rounding = 0)
+        : m_part(part),
+          m_curves(FindCurves(part)),
+          m_fTolerance(2 * GetRounding(core, part) + rounding) {}
 
     /// What the anchor of such a feature lies on, as CLitQuotation::m_radii has it; 0 for nothing
     /// that every mesh of the part would have there.
@@ -381,8 +393,7 @@ MeasuredBox FindMeasuredBox(const CLitVornic& core, const CLitQuotation& dimensi
     frame.SetOrigin(from->GetOrigin());
     MeasuredBox found{{}, frame.VectorToLocal(to->GetOrigin() - from->GetOrigin())};
     if (owner && !isPart) frame.ApplyMatrix(owner->GetWorldFrameAtRest().GetMatrix());
-    if (!isPart)
-        found.m_fRounding = 4 * std::numeric_limits<float>::epsilon() * frame.GetOrigin().length();
+    if (!isPart) found.m_fRounding = GetWorldRounding(frame.GetOrigin());
     std::vector<CLitActor*> parts;
     CollectBranchActors(measured, parts, false);
     std::erase_if(parts, [](const CLitActor* part) { return !part->IsMesh(); });
@@ -496,7 +507,7 @@ bool IsAllThere(const CLitVornic& core, const CLitQuotation& measurement) {
     if (!circle) return true;
     // Another circle that touches it has points of it, too.
     const bool isWholeEdge = circle->m_ends.empty() && measurement.m_radii[0] == LIT_WITHIN_EDGE;
-    const PresentShape shape(core, *part);
+    const PresentShape shape(core, *part, circle->m_fRounding);
     return shape.HasCircle(*circle, isWholeEdge ? 1 : 0.01f) ||
            (measurement.m_radii[0] == LIT_ON_EDGE && shape.HasEdgeAround(*circle));
 }
@@ -572,7 +583,7 @@ void NoteWhatWasMeasured(const CLitVornic& core, CLitQuotation& measurement) {
     const std::optional<MeasuredCircle> circle = FindMeasuredCircle(measurement);
     CLitActor* const part = circle ? FindPart(measurement.FindAnchor(0)) : nullptr;
     if (part) {
-        const PresentShape shape(core, *part);
+        const PresentShape shape(core, *part, circle->m_fRounding);
         if (shape.HasRoundEdge(*circle))
             measurement.m_radii[0] = LIT_WITHIN_EDGE;
         else if (shape.HasEdgeAround(*circle) && shape.HasCircle(*circle, 0.01f))

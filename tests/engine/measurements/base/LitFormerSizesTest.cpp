@@ -223,6 +223,31 @@ TEST_F(LitFormerSizesTest, OfAnArcOverSeveralPartsAreNotToldWhileTheseStay) {
     EXPECT_EQ(ErrorsOf(*m_core), "");
 }
 
+TEST_F(LitFormerSizesTest, FarFromTheOriginAreToldOnlyOnceThePartHasChanged) {
+    constexpr sglVec3f PLACE{3000.1f, 1500.2f, 0.3f};
+    CLitFrame place;
+    place.SetOrigin(PLACE);
+    const Sizes sizes;
+    test::AddSolid(*m_core, MakePart(sizes), place);
+    m_viewport->GetCamera()->SetFrame({PLACE + sglVec3f{0, 0, 10}, {1, 0, 0}, {0, 1, 0}});
+    m_viewport->GetCamera()->SetTargetPosition(PLACE);
+    const auto at = [&](float share) { return PLACE + GetRim(sizes, share); };
+    const sglVec3f left = PLACE + sglVec3f{0.3f, 0.2f, FRONT},
+                   right = PLACE + sglVec3f{0.9f, 0.2f, FRONT},
+                   below = PLACE + sglVec3f{0.9f, -0.2f, FRONT};
+    EXPECT_NE(Measure<CLitQueryQuotationArc>({at(0.25f), at(0.75f), at(0.5f)}), "");
+    EXPECT_NE(Measure<CLitQueryQuotationArc>({left, below, right}), "");
+    EXPECT_NE(Measure<CLitQueryQuotationArc>({at(0.5f)}, Qt::AltModifier), "");
+    EXPECT_NE(Measure<CLitQueryQuotationRadius3Points>({left, below, right}, {}, true), "");
+    EXPECT_NE(Measure<CLitQueryQuotationAngle>({left, right, below}), "");
+    EXPECT_NE(Measure<CLitQueryQuotationLinear>({PLACE + sglVec3f{0.6f, 0.2f, FRONT}}), "");
+    SaveAtRestAndReopen();
+    TellOfChangedParts(*m_core);
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+    EXPECT_EQ(std::ranges::count(TellOfOtherPart(MakePart({.radius = 0.81f})), ':'), 2 + 1);
+    EXPECT_EQ(std::ranges::count(TellOfOtherPart(MakePart({.width = 0.61f})), ':'), 4 + 1);
+}
+
 TEST_F(LitFormerSizesTest, AreToldWhenLittleHasChangedInALargePart) {
     const auto makePart = [](float width) {
         test::Corners corners = MakePart({.width = width});
