@@ -15,16 +15,20 @@
 #include <QHashFunctions>
 
 #include <algorithm>
+#include <array>
 #include <cassert>
 #include <cmath>
 #include <iterator>
+#include <optional>
 #include <utility>
 
 #include <GL/gl.h>
 
 namespace {
 
-std::vector<sglVec3f> ListSectionCorners(const CLitActor& part, const LitIClipPlane& plane) {
+/// The outline also ends where it passes through the other planes, given by their normals.
+std::vector<sglVec3f> ListSectionCorners(const CLitActor& part, const LitIClipPlane& plane,
+                                         const std::vector<CLitAxis>& others) {
     CLitPlane cut(plane.GetClipFrame(), plane.GetCutFace(part));
     cut.SetGeometryFrame(part.GetWorldFrame());
     std::vector<sglVec3f> ends;
@@ -50,7 +54,28 @@ std::vector<sglVec3f> ListSectionCorners(const CLitActor& part, const LitIClipPl
     constexpr float STRAIGHT = 0.01f;
     for (std::size_t i = 0; i < ends.size(); ++i)
         if (bends[i].length() > STRAIGHT) corners.push_back(ends[i]);
+    for (const CLitAxis& other : others)
+        for (const auto& [from, to] : edges) {
+            const sglVec3f way = ends[to] - ends[from];
+            const float start = other.GetDirection().dot(ends[from] - other.GetOrigin());
+            const float rise = other.GetDirection().dot(way);
+            // Of what lies in the other plane, each point would do.
+            if (std::abs(rise) > STRAIGHT * way.length() && (start < 0) != (start + rise < 0))
+                corners.push_back(ends[from] - way * (start / rise));
+        }
     return corners;
+}
+
+/// Of planes given by their normals.
+std::optional<sglVec3f> FindCommonPoint(const std::array<CLitAxis, 3>& planes) {
+    const sglVec3f &a = planes[0].GetDirection(), &b = planes[1].GetDirection(),
+                   &c = planes[2].GetDirection(), &origin = planes[0].GetOrigin();
+    constexpr float PARALLEL = 1e-3f;
+    const float volume = a.dot(b.cross(c));
+    if (std::abs(volume) < PARALLEL) return {};
+    return origin + (c.cross(a) * b.dot(planes[1].GetOrigin() - origin) +
+                     a.cross(b) * c.dot(planes[2].GetOrigin() - origin)) *
+                        (1 / volume);
 }
 
 } // namespace
@@ -138,13 +163,26 @@ std::optional<LitCutAway::Face> LitCutAway::FindFace(const CLitAxis& line) const
 }
 
 std::vector<sglVec3f> LitCutAway::ListCorners(const CLitActor& part) const {
-    std::vector<sglVec3f> corners;
+    std::vector<const Plane*> planes;
     for (const Plane& plane : m_planes)
-        if (plane.m_pPlane->Cuts(part))
-            std::ranges::copy_if(ListSectionCorners(part, *plane.m_pPlane),
-                                 std::back_inserter(corners), [&](const sglVec3f& corner) {
-                                     return GetAlphaAt(part, corner, &plane) == GetGreatestAlpha();
-                                 });
+        if (plane.m_pPlane->Cuts(part)) planes.push_back(&plane);
+    std::vector<sglVec3f> corners;
+    for (const Plane* const plane : planes) {
+        std::vector<CLitAxis> others;
+        for (const Plane* const other : planes)
+            if (other != plane) others.emplace_back(other->m_origin, other->m_normal);
+        std::ranges::copy_if(ListSectionCorners(part, *plane->m_pPlane, others),
+                             std::back_inserter(corners), [&](const sglVec3f& corner) {
+                                 return GetAlphaAt(part, corner, plane) == GetGreatestAlpha();
+                             });
+    }
+    // Three cut faces meet within the material.
+    if (planes.size() == 3) {
+        const auto at = [&](int i) { return CLitAxis(planes[i]->m_origin, planes[i]->m_normal); };
+        const std::optional<sglVec3f> corner = FindCommonPoint({at(0), at(1), at(2)});
+        if (corner && planes[0]->m_pPlane->FindCutPart(*corner) == &part)
+            corners.push_back(*corner);
+    }
     return corners;
 }
 

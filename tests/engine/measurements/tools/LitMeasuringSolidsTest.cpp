@@ -257,6 +257,20 @@ TEST_F(LitMeasuringSolidsTest, CornersOfAShankAreCaughtWhereASectionTakesOffItsH
     }
 }
 
+TEST_F(LitMeasuringSolidsTest, CornersAreCaughtWhereSeveralCutsMeet) {
+    AddBlock({}, {0.5f, 0.4f, 0.3f});
+    const auto expectCorner = [&](const sglVec3f& corner) {
+        ExpectNear(ReadCoordinates(Project(corner).toPoint() + QPoint(-2, 1)), corner, 1e-5);
+    };
+    test::AddPlane(*m_core, {0, 0, 0.1234f}, {0, 0, -1});
+    test::AddPlane(*m_core, {0.2345f, 0, 0}, {-1, 0, 0});
+    expectCorner({0.2345f, 0.4f, 0.1234f});
+    expectCorner({0.2345f, -0.4f, 0.1234f});
+    test::AddPlane(*m_core, {0, 0.1357f, 0}, {0, -1, 0});
+    expectCorner({0.2345f, 0.1357f, 0.1234f});
+    expectCorner({-0.5f, 0.1357f, 0.1234f});
+}
+
 TEST_F(LitMeasuringSolidsTest, CornersOfAStretchedPartAreCaughtAsTheyAreSeen) {
     constexpr int SIDES = 32;
     constexpr float BORE = 0.3f, TOP = 0.2f;
