@@ -452,10 +452,16 @@ private:
     void MatchPlaces(const GroupNodes& group, EqualNodes& nodes);
     void MatchRemoved(const GroupNodes& group);
     bool MatchNumbers(bool assembliesAlone);
+    struct NamesInCommon {
+        std::size_t m_nCount;
+        /// Of the assembly that has fewer, and of both.
+        std::size_t m_nFewer, m_nAll;
+    };
+    NamesInCommon Compare(CLitAssyNode& assembly, const XmlElement& former) const;
+    bool HasOtherOrigin(const CLitAssyNode& node, const Former& former);
     bool MatchRegrouped(bool moved);
     bool MatchReturned();
     bool MatchRenamed();
-    bool HaveMostInCommon(CLitAssyNode& assembly, const Former& former) const;
     bool MatchReplaced();
     bool FollowRenamed();
     bool MatchDetached();
@@ -494,6 +500,8 @@ private:
     /// To be looked through.
     std::vector<GroupPair> m_pairs;
     std::deque<GroupNodes> m_groups;
+    /// New assemblies, and the paths of those that have gone.
+    std::map<std::pair<const CLitAssyGroup*, QString>, bool> m_haveOtherOrigins;
     /// Of the nodes that had gone before, by the paths of their groups.
     std::unordered_multimap<QString, XmlElement> m_formerNotes;
     int m_nNotes = 0;
@@ -757,6 +765,44 @@ void Comparison::AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& st
             if (IsGeometry(child)) AddStray(child, place, strays, order);
 }
 
+/// The names of what lies in them. Each counts once: many assemblies have the same screws. Parts
+/// have none in common.
+Comparison::NamesInCommon Comparison::Compare(CLitAssyNode& assembly,
+                                              const XmlElement& former) const {
+    CLitAssyGroup* const group = assembly.AsGroup();
+    if (!group || !IsAssembly(assembly)) return {};
+    std::set<QString> names, formerNames;
+    for (const XmlElement& child : former)
+        if (IsGeometry(child)) formerNames.insert(ReadName(child, former).m_part);
+    for (CLitAssyNode& child : group->GetChildren())
+        if (IsGeometry(child)) names.insert(GetName(child).m_part);
+    const auto common = std::size_t(std::ranges::count_if(
+        names, [&](const QString& name) { return formerNames.contains(name); }));
+    return {common, std::min(names.size(), formerNames.size()),
+            names.size() + formerNames.size() - common};
+}
+
+/// The screw of a new assembly isn't that of one that has gone, unless this was divided or united
+/// with others.
+bool Comparison::HasOtherOrigin(const CLitAssyNode& node, const Former& former) {
+    CLitAssyGroup* group = node.GetParent();
+    while (group && !IsAssembly(*group))
+        group = group->GetParent();
+    if (!group || group->AsRoot() || IsKnown(*group)) return false;
+    const auto getGroup = [](const QString& path) { return path.section(u'.', 0, -2); };
+    QString path = getGroup(former.m_known.m_path);
+    XmlElement formerGroup = former.m_node.parent();
+    for (; !path.isEmpty() && !IsAssembly(formerGroup); path = getGroup(path))
+        formerGroup = formerGroup.parent();
+    if (path.isEmpty() || m_taken.contains(path)) return false;
+    const auto [known, isNew] = m_haveOtherOrigins.try_emplace({group, path});
+    if (isNew) {
+        const NamesInCommon names = Compare(*group, formerGroup);
+        known->second = names.m_nCount * 2 <= names.m_nFewer;
+    }
+    return known->second;
+}
+
 /// A part that another group has now stands where it stood in the document. One that was moved,
 /// too, is known by its name where no other of that name has stayed.
 bool Comparison::MatchRegrouped(bool moved) {
@@ -788,7 +834,9 @@ bool Comparison::MatchRegrouped(bool moved) {
                 continue;
             const StrayNodes::Stray* const former =
                 moved ? nodes->FindMoved(*stray) : nodes->FindFormer(*stray);
-            if (!former || IsTaken(former->m_former)) continue;
+            if (!former || IsTaken(former->m_former) ||
+                (moved && HasOtherOrigin(node, former->m_former)))
+                continue;
             Take(node, stray->m_place, former->m_former, former->m_place);
         }
         found.insert(&node);
@@ -850,27 +898,6 @@ bool Comparison::MatchRenamed() {
     return isFound;
 }
 
-/// Of the names of what lies in them. Parts have none in common.
-bool Comparison::HaveMostInCommon(CLitAssyNode& assembly, const Former& former) const {
-    CLitAssyGroup* const group = assembly.AsGroup();
-    if (!group || !IsAssembly(assembly)) return false;
-    std::map<QString, int> counts;
-    std::size_t total = 0, common = 0;
-    for (const Former& child : ListFormer(former.m_node, former.m_known.m_path)) {
-        ++counts[ReadName(child.m_node, former.m_node).m_part];
-        ++total;
-    }
-    for (CLitAssyNode& child : group->GetChildren()) {
-        if (!IsGeometry(child)) continue;
-        ++total;
-        if (int& count = counts[GetName(child).m_part]; count > 0) {
-            --count;
-            ++common;
-        }
-    }
-    return common * 4 > total;
-}
-
 /// A part that was renamed and moved at once is the only one that has gone, and the only new one.
 /// Other instances of what has stayed may have gone or come.
 bool Comparison::MatchReplaced() {
@@ -889,9 +916,9 @@ bool Comparison::MatchReplaced() {
         if (gone.size() != 1 || added.size() != 1) continue;
         const Former& former = *gone.front();
         const Present& node = *added.front();
-        if (IsAssembly(*node.m_pNode) != IsAssembly(former.m_node) ||
-            !(node.m_size.IsSame(former.m_size) || HaveMostInCommon(*node.m_pNode, former)))
-            continue;
+        if (IsAssembly(*node.m_pNode) != IsAssembly(former.m_node)) continue;
+        const NamesInCommon names = Compare(*node.m_pNode, former.m_node);
+        if (!node.m_size.IsSame(former.m_size) && names.m_nCount * 2 <= names.m_nAll) continue;
         Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
              Combine(group.m_pair.m_formerPlace, former.m_place));
         isFound = true;

@@ -649,6 +649,17 @@ TEST_F(LitFormerExportTest, AnAssemblyMayBeRenamedMovedAndChangedAtOnce) {
     EXPECT_EQ(changed.at({5000, 0}).toStdString(), known.at({1000, 0}).toStdString());
 }
 
+TEST_F(LitFormerExportTest, ANewAssemblyIsNoneThatHasGoneForItsScrews) {
+    const Identifiers known =
+        ExportGrouped({{"Unit-1", "Base-1", 0}, {"Unit-1", "Pin-1", 1}, {"Unit-1", "Pin-2", 2}});
+    ExportGrouped({{"Motor-2", "Case-1", 5},
+                   {"Motor-2", "Lid-1", 6},
+                   {"Motor-2", "Pin-1", 7},
+                   {"Motor-2", "Pin-2", 8}});
+    for (const auto& [place, identifier] : known)
+        EXPECT_FALSE(m_core->GetObjGlobalServer()->FindModifiable(identifier)) << place.first;
+}
+
 TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
     const Part base{"", "Base-1", 0}, parts[] = {{"", "Gear-1", 1}, {"", "Shaft-1", 2}};
     const QString handbook = m_folder.filePath("Handbook.vrkXml");
