@@ -164,14 +164,16 @@ void CLitViewportManager::SaveViews(const platform::XmlElement& document, CLitSa
         const platform::XmlElement element = XmlAppendElement(document, "Server");
         XmlSetAttribute(element, "Type", QStringLiteral("CLitList"));
         // One that awaits the views of a linked document takes those behind it along.
-        QString former;
+        QString former, awaited;
         for (const auto& view : list) {
             const platform::XmlElement own = view->SaveXML(element, context);
             if (!own) continue;
             if (!view->m_pictureState.isEmpty())
                 XmlSetAttribute(own, "PictureState", view->m_pictureState);
-            if (!former.isEmpty() && !own.hasAttribute("Follows"))
+            if (!former.isEmpty() && (view->m_awaited.isEmpty() || view->m_awaited == awaited))
                 XmlSetAttribute(own, "Follows", former);
+            else
+                awaited = view->m_awaited;
             if (own.hasAttribute("Follows")) former = view->GetName();
         }
         if (!element.firstChild()) element.remove();

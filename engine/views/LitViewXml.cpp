@@ -684,13 +684,15 @@ void PlaceAwaiting(CLitFList<CLitView>& list, const CLitView& view,
                    const CLitAObjGlobalServer& server) {
     const auto first = std::ranges::find(list, view.GetName(), &CLitView::m_awaited);
     if (first == list.end()) return;
-    const auto last = std::find_if(first + 1, list.end(), [&server](const auto& next) {
-        return !next->m_awaited.isEmpty() || server.IsNameOfInstance(next->GetName());
+    const auto last = std::find_if(first + 1, list.end(), [&](const auto& next) {
+        return (!next->m_awaited.isEmpty() && next->m_awaited != view.GetName()) ||
+               server.IsNameOfInstance(next->GetName());
     });
     const std::vector<LitRef<CLitView>> moved(first, last);
-    moved.front()->m_awaited.clear();
-    for (const LitRef<CLitView>& own : moved)
+    for (const LitRef<CLitView>& own : moved) {
+        own->m_awaited.clear();
         list.Remove(own.get());
+    }
     auto place = std::size_t(std::ranges::find(list, &view, &LitRef<CLitView>::get) - list.begin());
     for (const LitRef<CLitView>& own : moved)
         list.InsertUnique(own, ++place);
@@ -980,7 +982,7 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
             former.isEmpty() || rank >= 0 ? list.end() : std::ranges::find_if(list, isFormer);
         if (isInside && !context.m_namesBehind)
             context.m_namesBehind = ListContentBehind(*context.m_pParentGroup);
-        if (place == list.end() && !isInside) view->m_awaited = former;
+        if (!isInside) view->m_awaited = place == list.end() ? former : (*place)->m_awaited;
         if (place != list.end())
             ++place;
         else if (isInside)

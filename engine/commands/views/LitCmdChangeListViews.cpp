@@ -251,11 +251,14 @@ void CLitCmdChangeViewsOrder::SetOrder(const LitViewList& views) { m_order = vie
 void CLitCmdChangeViewsOrder::MoveViewBefore(CLitView* view, const CLitView* other) {
     const LitRef<CLitView> held(view);
     if (view == other || std::erase(m_order, held) == 0) return;
+    m_awaited[held];
     m_order.insert(std::ranges::find(m_order, other, &LitRef<CLitView>::get), held);
 }
 
 bool CLitCmdChangeViewsOrder::Apply() {
     if (!m_pManager) return false;
+    for (auto& [view, awaited] : m_awaited)
+        view->m_awaited.swap(awaited);
     CLitFList<CLitView>& list = m_pManager->GetViews();
     LitViewList views = m_order;
     // Views that a loaded part of the document has brought since stay behind all those that they

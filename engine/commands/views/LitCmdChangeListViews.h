@@ -80,5 +80,8 @@ private:
     LitViewList m_before;
     /// What the document remembered of the order.
     QStringList m_rememberedBefore;
+    /// Those that were moved no longer await the views of a linked document. Holds what they had
+    /// awaited while that is so.
+    std::map<LitRef<CLitView>, QString> m_awaited;
     bool m_bSwapped = false;
 };

@@ -645,6 +645,52 @@ TEST_F(SubAssemblyFilesTest, views_stay_behind_those_of_a_file_that_was_missing_
     }
 }
 
+TEST_F(SubAssemblyFilesTest, views_are_moved_and_deleted_while_the_file_before_them_is_missing) {
+    AddViewToGear();
+    LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    CLitViewportManager* manager = core->GetViewportManager();
+    const auto getView = [&manager](const char* name) {
+        return manager->FindViewByReference(QString("guid:") + name);
+    };
+    for (const char* const name : {"zero", "one", "two"})
+        AddView(*core, name);
+    const auto moveToFront = [&](const char* name) {
+        const auto order = LitMake<CLitCmdChangeViewsOrder>(manager);
+        order->MoveViewBefore(getView(name), manager->GetFirstUserView());
+        core->GetCommandManager()->PushCommand(order);
+    };
+    moveToFront("zero");
+    ASSERT_TRUE(Save(*core, "mine/a.vrkXml"));
+    const std::pair<std::function<void()>, const char*> changes[] = {
+        {[] {}, "zero v one two "},
+        {[&] { moveToFront("one"); }, "one zero v two "},
+        {[&] {
+             moveToFront("one");
+             core->GetCommandManager()->Undo();
+         },
+         "zero v one two "},
+        {[&] {
+             const auto removal = LitMake<CLitCmdChangeListViews>(manager);
+             removal->RemoveView(getView("one"));
+             core->GetCommandManager()->PushCommand(removal);
+         },
+         "zero v two "},
+    };
+    for (const auto& [change, expected] : changes) {
+        ASSERT_TRUE(QFile::rename(At("lib/gear.vrkXml"), At("lib/away.vrkXml")));
+        core = OpenDocument(At("mine/a.vrkXml"));
+        manager = core->GetViewportManager();
+        change();
+        ASSERT_TRUE(Save(*core, "mine/b.vrkXml"));
+        ASSERT_TRUE(QFile::rename(At("lib/away.vrkXml"), At("lib/gear.vrkXml")));
+        core = OpenDocument(At("mine/b.vrkXml"));
+        std::string names;
+        for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+            if (!view->m_bBuiltIn) names += view->GetName().toStdString() + ' ';
+        EXPECT_EQ(names, expected);
+    }
+}
+
 TEST_F(SubAssemblyFilesTest, what_a_replaced_file_lacked_is_asked_about_once) {
     Replace("lib/gear.vrkXml", "</CLitAssyRoot>", "<CLitNew/></CLitAssyRoot>");
     const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
