@@ -416,14 +416,17 @@ bool showPrinterDialog(QPrinter& printer, PrinterTask task, QWidget* owner, int 
     const bool isFile = printer.outputFormat() == QPrinter::PdfFormat;
     const QPageLayout page = printer.pageLayout();
     QPrintDialog dialog(&printer, ownerOf(owner));
-    // The toolkit goes back to the usual printer and to a paper that it takes, and adds the file to
-    // the list while it shows it.
     if (auto* const printers = dialog.findChild<QComboBox*>(QStringLiteral("printers"));
-        printers && isFile)
-        QTimer::singleShot(0, printers, [&printer, page, printers] {
-            printers->setCurrentIndex(printers->count() - 1);
-            printer.setPageLayout(page);
+        printers && isFile) {
+        // Each printer that is chosen on the way leaves a paper that it takes.
+        QObject::connect(printers, &QComboBox::currentIndexChanged, &dialog, [&printer, page] {
+            if (printer.outputFormat() == QPrinter::PdfFormat) printer.setPageLayout(page);
         });
+        // The toolkit goes back to the usual printer, and adds the file to the list while it shows
+        // it.
+        QTimer::singleShot(0, printers,
+                           [printers] { printers->setCurrentIndex(printers->count() - 1); });
+    }
     auto* const name = dialog.findChild<QLineEdit*>(QStringLiteral("filename"));
     // The toolkit proposes one in the home folder while it shows the dialog.
     if (name && printer.outputFileName().isEmpty() && !file.isEmpty())

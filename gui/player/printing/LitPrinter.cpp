@@ -162,7 +162,7 @@ bool CLitPrinter::Ask(platform::PrinterTask task, QWidget* owner, int pageCount)
         printer, task, owner, pageCount,
         m_folder.isEmpty() ? QString() : QDir(m_folder).filePath(GetFileName()));
     const QPageLayout chosen = printer.pageLayout();
-    if (chosen.orientation() != proposed.orientation()) s_turned = m_pOwner;
+    if (answer && chosen.orientation() != proposed.orientation()) s_turned = m_pOwner;
     // Another printer brings a paper of its own.
     s_isPaperChosen |=
         answer && !chosen.pageSize().isEquivalentTo(proposed.pageSize()) &&
@@ -208,13 +208,18 @@ QString CLitPrinter::GetFileName() const {
 }
 
 bool CLitPrinter::Print(bool direct, bool allPages) {
+    const std::shared_ptr<QPrinter> former = GetPrinter();
+    NameJob(*former);
     ForgetFormerJob();
     const std::shared_ptr<QPrinter> held = GetPrinter();
     QPrinter& printer = *held;
-    NameJob(printer);
     const int limit = allPages ? GetPageLimit() : 2;
     const bool asks = !direct || printer.printerName().isEmpty();
-    if (asks && !Ask(platform::PrinterTask::Print, m_pOwner, limit - 1)) return false;
+    if (asks && !Ask(platform::PrinterTask::Print, m_pOwner, limit - 1)) {
+        // The dialog has taken every printer that was chosen in it.
+        GetKeptPrinter() = former;
+        return false;
+    }
     // A job can't be taken back once it has begun, so it begins when all pages are there.
     std::vector<int> chosen = ListChosenPages(printer, limit);
     if (!allPages) std::ranges::fill(chosen, CURRENT_PAGE);

@@ -340,6 +340,7 @@ TEST(LitPrinterTest, the_next_page_goes_into_a_file_too) {
             };
             ASSERT_TRUE(NumberedPages().Print(false, false));
         }
+        const QSizeF paper = NumberedPages().GetPaperSize();
         // This time the dialog itself is asked.
         platform::PromptResponder* const usual = platform::setPromptResponder(nullptr);
         const auto restore = qScopeGuard([usual] { platform::setPromptResponder(usual); });
@@ -348,14 +349,22 @@ TEST(LitPrinterTest, the_next_page_goes_into_a_file_too) {
         QObject::connect(&look, &QTimer::timeout, [&] {
             auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
             if (!dialog || !dialog->isVisible()) return;
-            proposed = dialog->findChild<QComboBox*>("printers")->currentText();
-            proposed += u' ' + dialog->printer()->pageLayout().pageSize().name();
+            auto& printers = *dialog->findChild<QComboBox*>("printers");
+            const auto getPaper = [&] { return dialog->printer()->pageLayout().pageSize().name(); };
+            proposed = printers.currentText() + u' ' + getPaper();
             file = dialog->findChild<QLineEdit*>("filename")->text();
+            // The user looks at the other one.
+            const int chosen = printers.currentIndex();
+            printers.setCurrentIndex(1 - chosen);
+            printers.setCurrentIndex(chosen);
+            EXPECT_EQ(getPaper(), isFile ? "A3" : "A4");
+            printers.setCurrentIndex(1 - chosen);
             dialog->reject();
         });
         look.start(100);
         EXPECT_FALSE(NumberedPages("Numbers", nullptr, besideDocument.path()).Print(false, false));
         EXPECT_EQ(file, (isFile ? folder : besideDocument).filePath("Numbers.pdf"));
         EXPECT_EQ(proposed, isFile ? "Print to File (PDF) A3" : "Laser A4");
+        EXPECT_EQ(NumberedPages().GetPaperSize(), paper);
     }
 }
