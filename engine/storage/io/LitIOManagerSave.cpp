@@ -582,11 +582,13 @@ static LitRef<CLitProjectSet> PrepareProject(CLitVornic& core, const LitProjectF
         project->CopyProjectOptions(core.GetProjectOptions());
     }
     // The project is opened by these alone.
-    const QDir folder(CLitIO::GetFolder(files.m_project));
-    project->SetProductRoot(folder.relativeFilePath(files.m_product));
-    if (core.GetViewportManager()) project->SetViewRoot(folder.relativeFilePath(files.m_views));
-    if (core.GetScenarioManager())
-        project->SetScenarioRoot(folder.relativeFilePath(files.m_scenario));
+    const auto refer = [folder = QDir(CLitIO::GetFolder(files.m_project))](const QString& path) {
+        // Scripts name files as seen from the working folder.
+        return folder.relativeFilePath(QFileInfo(path).absoluteFilePath());
+    };
+    project->SetProductRoot(refer(files.m_product));
+    if (core.GetViewportManager()) project->SetViewRoot(refer(files.m_views));
+    if (core.GetScenarioManager()) project->SetScenarioRoot(refer(files.m_scenario));
     const CLitIOManager& io = *core.GetIOManager();
     if (const auto own = isNew ? io.CopyVersionHistory() : nullptr)
         project->SetVersionHistory(own); // this save is its last

@@ -3453,6 +3453,21 @@ TEST_F(LitDocumentTest, a_project_goes_on_with_the_history_of_its_document) {
     EXPECT_EQ(versions, (QStringList{"1.0.0", "1.0.1", "1.0.2"}));
 }
 
+TEST_F(LitDocumentTest, a_project_finds_its_files_also_when_it_was_named_from_the_working_folder) {
+    ASSERT_TRUE(QDir(At("")).mkdir("sub"));
+    for (const char* const name : {"a.vrkProj", "sub/a.vrkProj"}) {
+        SCOPED_TRACE(name);
+        const QString path = QDir().relativeFilePath(At(name));
+        // The second save is that of an open project.
+        for (int save = 0; save < 2; ++save) {
+            const LitRef<CLitVornic> core = save ? OpenDocument(path) : MakeParts();
+            ASSERT_TRUE(core->GetIOManager()->SaveByExtension(core->GetDocumentPath(), path, {}));
+            EXPECT_EQ(core->GetProjectSet()->GetProductRoot(), "a.vrkXml");
+            EXPECT_EQ(core->GetProjectSet()->GetViewRoot(), "a.vrkView");
+        }
+    }
+}
+
 TEST_F(LitDocumentTest, a_package_made_of_a_project_has_all_of_its_versions) {
     Save(*MakeParts(), "a.vrkProj");
     Save(*OpenDocument(At("a.vrkProj")), "a.vrkProj");
