@@ -38,7 +38,16 @@ void Mute(QWidget& label) {
 
 } // namespace
 
-CLitPageLayout::CLitPageLayout(QWidget& page) : m_page(page), m_pGrid(new QGridLayout(&page)) {
+void NameControl(QWidget& control, const QString& name) {
+    auto* const label = new QLabel(name, control.parentWidget());
+    label->hide();
+    label->setBuddy(&control);
+    // Trees and tables have no label.
+    control.setAccessibleName(name);
+}
+
+CLitPageLayout::CLitPageLayout(QWidget& page)
+    : m_page(page), m_pGrid(new QGridLayout(&page)), m_strHeading(page.windowTitle()) {
     m_pGrid->setContentsMargins({});
     m_pGrid->setSpacing(PAGE_GAP);
     m_pGrid->setColumnStretch(COLUMN_FIELD, 1);
@@ -110,8 +119,14 @@ void CLitPageLayout::Add(CLitPageField& field, const QStringList& texts, bool co
     const bool ownCaption = ShowsOwnCaption(row.m_kind);
     QLabel* const label = ownCaption ? nullptr : CreateLabel(texts.value(LINE_LABEL), control);
     const QStringList ticks = texts.mid(LINE_FIRST_TICK);
-    // Screen readers call the control by it.
+    // Screen readers call the control by it, else by what stands before it or above.
     if (label) label->setBuddy(&control);
+    if (!row.m_bBeside) m_strName = m_strHeading;
+    if (!texts.value(LINE_LABEL).isEmpty())
+        m_strName = texts[LINE_LABEL];
+    else if (!ownCaption)
+        NameControl(control, m_strName);
+    if (IsHeading(row.m_kind)) m_strHeading = m_strName;
 
     if (row.m_bBeside && m_pLine) {
         if (label) m_pLine->addWidget(label);
@@ -139,7 +154,7 @@ void CLitPageLayout::Add(CLitPageField& field, const QStringList& texts, bool co
     if (row.m_nButtonId) {
         auto* const button = NewControl<QToolButton>(row.m_nButtonId);
         button->setText(QStringLiteral("..."));
-        button->setAccessibleName(texts.value(LINE_LABEL));
+        button->setAccessibleName(m_strName);
         QObject::connect(button, &QToolButton::clicked, [&field] { field.Browse(); });
         FollowControl(*button, control);
         m_pLine->addWidget(button);

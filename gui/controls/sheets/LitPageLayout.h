@@ -8,6 +8,10 @@ class QHBoxLayout;
 class QLabel;
 class QWidget;
 
+/// For screen readers, where no label stands before the control. Lists tell them their choice as
+/// their name, so this makes a label that isn't seen, beside the control.
+void NameControl(QWidget& control, const QString& name);
+
 /// Places the controls of a page from top to bottom: labels in one column, fields in the next, and
 /// both indented below headings.
 class CLitPageLayout {
@@ -32,6 +36,10 @@ private:
     QGridLayout* m_pGrid;
     QHBoxLayout* m_pLine = nullptr;
     int m_nLine = -1;
+    /// The last one; at first the page's.
+    QString m_strHeading;
+    /// The last label or caption on the line, or the heading.
+    QString m_strName;
     /// A control on this line, or on the page, takes the spare room.
     bool m_bLineFilled = false;
     bool m_bPageFilled = false;

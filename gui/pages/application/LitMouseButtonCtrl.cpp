@@ -3,6 +3,7 @@
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "gui/controls/inputs/LitComboBox.h"
+#include "gui/controls/sheets/LitPageLayout.h"
 #include "platform/Texts.h"
 
 #include <QGridLayout>
@@ -80,6 +81,11 @@ CLitMouseButtonCtrl::CLitMouseButtonCtrl(const Look& look, CLitNavigationMap& ma
     };
     addLine(0, new QLabel(platform::text(TEXT_NO_MODIFIER)), m_pDefault, TEXT_DEFAULT_ACTION);
     addLine(1, m_pModifier, m_pExtended, TEXT_EXTENDED_ACTION);
+
+    const QString name = platform::text(look.m_nText), space = QStringLiteral(" ");
+    NameControl(*m_pDefault, name + space + platform::text(TEXT_DEFAULT_ACTION));
+    NameControl(*m_pModifier, name);
+    NameControl(*m_pExtended, name + space + platform::text(TEXT_EXTENDED_ACTION));
     ShowMap();
 }
 

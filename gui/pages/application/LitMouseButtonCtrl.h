@@ -12,7 +12,8 @@ class CLitComboBox;
 class CLitMouseButtonCtrl : public QWidget {
 public:
     struct Look {
-        int m_nPicture, m_nDefaultId, m_nModifierId, m_nExtendedId;
+        /// The text names the button to screen readers.
+        int m_nPicture, m_nText, m_nDefaultId, m_nModifierId, m_nExtendedId;
     };
 
     /// The map outlives the control.

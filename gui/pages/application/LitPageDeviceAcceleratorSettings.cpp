@@ -8,6 +8,7 @@ namespace {
 
 constexpr int NAVIGATION_DIALOG = 14181, NAVIGATION_ICON = 14190;
 constexpr int PICTURE_RIGHT_BUTTON = 14187, PICTURE_MIDDLE_BUTTON = 14188, PICTURE_WHEEL = 14189;
+constexpr int TEXT_RIGHT_BUTTON = 70052, TEXT_MIDDLE_BUTTON = 70053;
 constexpr int TEXT_RESET_MOUSE = 14192, TEXT_MOUSE_AS_HOST = 13622;
 
 const CLitPageRegistrar
@@ -28,10 +29,12 @@ CLitPageDeviceAcceleratorSettings::CLitPageDeviceAcceleratorSettings()
     AddRows({
         Row::Heading(ID_HEADING),
         button(ID_RIGHT_BUTTON,
-               {PICTURE_RIGHT_BUTTON, ID_RIGHT_DEFAULT, ID_RIGHT_MODIFIER, ID_RIGHT_EXTENDED},
+               {PICTURE_RIGHT_BUTTON, TEXT_RIGHT_BUTTON, ID_RIGHT_DEFAULT, ID_RIGHT_MODIFIER,
+                ID_RIGHT_EXTENDED},
                m_mapRightButton),
         button(ID_MIDDLE_BUTTON,
-               {PICTURE_MIDDLE_BUTTON, ID_MIDDLE_DEFAULT, ID_MIDDLE_MODIFIER, ID_MIDDLE_EXTENDED},
+               {PICTURE_MIDDLE_BUTTON, TEXT_MIDDLE_BUTTON, ID_MIDDLE_DEFAULT, ID_MIDDLE_MODIFIER,
+                ID_MIDDLE_EXTENDED},
                m_mapMiddleButton),
         Row::Custom(ID_WHEEL, [] { return CLitMouseButtonCtrl::CreatePicture(PICTURE_WHEEL); }),
         Row::Check(ID_REVERSE_WHEEL, "MouseWheelReverse").Beside(),
