@@ -571,6 +571,7 @@ template <class Property, class Value>
 static void PutAtRest(CLitActor& actor, const Property& former, const Value& value) {
     const LitRef<Property> rest = LitClone(former);
     rest->SetValue(value);
+    rest->SetFlag(LIT_PROP_SAVE, true);
     actor.SetNeutralValue(rest.get());
 }
 
@@ -579,20 +580,21 @@ static void RestWithLook(CLitActor& actor, const CLitColor& look) {
     if (!actor.HasTracks()) return;
     CLitPropIDServer& ids = CLitPropIDServer::Instance();
     static const std::int32_t s_color = ids.GetID(u"Actor.Color"),
-                              s_alpha = ids.GetID(u"Actor.Alpha"),
-                              s_alphaGiven = ids.GetID(LIT_ALPHA_GIVEN);
+                              s_alpha = ids.GetID(u"Actor.Alpha");
     const auto* const color = dynamic_cast<const CLitPropColor*>(actor.GetNeutralProperty(s_color));
     if (color && !color->GetValue().m_bDefined && actor.GetTrack(s_color))
         PutAtRest(actor, *color, look);
     const auto* const alpha = dynamic_cast<const CLitPropUChar*>(actor.GetNeutralProperty(s_alpha));
-    if (alpha && alpha->GetValue() == 255 && actor.GetTrack(s_alpha) &&
-        !actor.HasNeutralProperty(s_alphaGiven))
-        PutAtRest(actor, *alpha, look.m_nAlpha);
+    if (alpha && !(alpha->GetFlags() & LIT_PROP_SAVE)) PutAtRest(actor, *alpha, look.m_nAlpha);
 }
 
 // But for those that the actor was given before its geometry came.
 void CLitActor::TakeColorsFrom(const CLitMaterial& material) {
-    RestWithLook(*this, material.m_diffuse);
+    // The first keys may have changed what is shown.
+    const auto* const own = m_ownMaterials && !m_drawables.empty()
+                                ? m_ownMaterials->Find(m_drawables.front().get())
+                                : nullptr;
+    RestWithLook(*this, own ? own->m_color : material.m_diffuse);
     if (!GetOwnColor().m_bDefined) SetOwnColor(material.m_diffuse, false);
     if (GetAlpha() == 255) SetOwnAlpha(material.m_diffuse.m_nAlpha);
     SetEffectiveColor(LitGetSeenColor(*this));

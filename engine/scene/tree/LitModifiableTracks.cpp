@@ -1,10 +1,12 @@
 #include "engine/animation/LitInterpolator.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/scene/tree/LitModifiableExtras.h"
 #include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
 
@@ -19,10 +21,22 @@ CLitTrack* CLitModifiable::GetTrack(std::int32_t id) const {
     return place == tracks.end() ? nullptr : place->second.get();
 }
 
+// An opacity that will come with the geometry.
+static bool IsOpacityUnknown(const CLitModifiable& object, std::int32_t id) {
+    static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    const auto* const actor = id == s_nAlpha ? dynamic_cast<const CLitActor*>(&object) : nullptr;
+    return actor && actor->GetDrawables().empty() && !actor->GetExternalReference().isEmpty() &&
+           !actor->GetOwnColor().m_bDefined && actor->GetAlpha() == 255;
+}
+
 void CLitModifiable::SetTrack(const LitRef<CLitTrack>& track) {
     if (!track) return;
     const std::int32_t id = track->GetPropertyId();
-    if (!HasNeutralProperty(id)) AddNeutralProperty(id);
+    if (!HasNeutralProperty(id)) {
+        AddNeutralProperty(id);
+        // Until then it isn't saved as if somebody had chosen it.
+        if (IsOpacityUnknown(*this, id)) GetNeutralProperty(id)->SetFlag(LIT_PROP_SAVE, false);
+    }
     NeedExtras().m_tracks[id] = track;
 }
 

@@ -170,6 +170,59 @@ TEST_F(LitScenarioManagerTest, PartsWhoseGeometryComesLaterPlayTheirScenariosFro
     }
 }
 
+TEST_F(LitScenarioManagerTest, PartsThatFadeFromTheStartKeepTheirLookAtRest) {
+    const auto addGlass = [this] {
+        const auto glass = sglMake<sglMaterial>();
+        glass->setDiffuse(0, 0.8f, 0, GL_FRONT_AND_BACK);
+        glass->setAlpha(0.4f, GL_FRONT_AND_BACK);
+        Node("Bike.Wheel.Rim").AsActor()->GetDrawables().front()->setStatelets(0, {glass});
+    };
+    const std::int32_t id = IdOf(u"Actor.Alpha");
+    const int plainGreen = Node("Bike.Wheel.Rim").GetOwnColor().m_nGreen;
+    const struct {
+        bool isGlass;
+        /// What the document says; its geometry tells where it says nothing.
+        const char* rest;
+        int expected;
+    } cases[] = {{false, nullptr, 255},
+                 {false, "255", 255},
+                 {false, "90", 90},
+                 {true, nullptr, 102},
+                 {true, "255", 255}};
+    for (const auto& [isGlass, rest, expected] : cases)
+        for (const bool later : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isGlass << (rest ? rest : "-") << later);
+            Open("bike.vrkXml");
+            if (isGlass) addGlass();
+            Save("fading.vrkXml");
+            const QByteArray neutral =
+                rest ? QByteArray("<Neutral><Actor.Alpha Value='") + rest + "'/>" : "<Neutral>";
+            QByteArray text = Read("fading.vrkXml");
+            text.replace("<Neutral>", neutral);
+            Write("fading.vrkXml", text);
+            Write("fading.vrkSce",
+                  File({}, "<CLitActorMesh NetGuid='Bike.Wheel.Rim'><Tracks><Track>"
+                           "<Key Time='0'><Actor.Alpha Value='0'/></Key>"
+                           "<Key Time='50'><Actor.Alpha Value='255'/></Key>"
+                           "</Track><Track><Key Time='0'><Actor.Color R='200' G='0' B='0'/></Key>"
+                           "</Track></Tracks></CLitActorMesh>"));
+            for (const char* const name : {"fading.vrkXml", "fading.vrk", "again.vrk"}) {
+                SCOPED_TRACE(name);
+                CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+                CLitProjectSet::Pending()->SetLoadVisibleActorsOnly(later);
+                if (name != std::string_view("fading.vrkXml")) Save(name);
+                Open(name);
+                CLitKAssyGroup& rim = Node("Bike.Wheel.Rim");
+                ASSERT_TRUE(rim.GetTrack(id));
+                EXPECT_EQ(rim.GetAlpha(), 0);
+                rim.ResetToNeutral(id);
+                EXPECT_EQ(rim.GetAlpha(), expected);
+                rim.ResetToNeutral(IdOf(u"Actor.Color"));
+                EXPECT_EQ(rim.GetOwnColor().m_nGreen, isGlass ? 204 : plainGreen);
+            }
+        }
+}
+
 TEST_F(LitScenarioManagerTest, ChildrenCombineByPriorityModeAndScope) {
     Write("other.vrkSce", File({}, Moves("Front.Wheel.Rim", {{7, 1}})));
     Write("sub/nested.vrkSce", File(Child(0, "../rim.vrkSce", "TimeStart='50'")));
