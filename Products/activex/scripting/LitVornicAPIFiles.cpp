@@ -22,6 +22,7 @@
 
 #include <QScopedValueRollback>
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <optional>
@@ -142,9 +143,12 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
     const bool isOwn = !ownPath.isEmpty() && LitGetRealPath(path) == LitGetRealPath(ownPath);
     const QString extension = CLitIO::GetExtension(path).toLower();
     const bool isXml = ListXmlExtensions().contains(extension);
-    const bool isPart = QStringList{GetGeometryExtension(), GetShortGeometryExtension(),
-                                    GetViewsExtension(), GetScenarioExtension()}
-                            .contains(extension);
+    const auto isPartFile = [](const QString& file) {
+        return QStringList{GetGeometryExtension(), GetShortGeometryExtension(), GetViewsExtension(),
+                           GetScenarioExtension()}
+            .contains(CLitIO::GetExtension(file).toLower());
+    };
+    const bool isPart = isPartFile(path);
     const bool isLoose = isXml || isPart;
     if (isLoose && !password.isEmpty()) return false;
     // A package would be no substitute for the model of another program, nor a part for all.
@@ -154,6 +158,8 @@ bool CLitVornicAPI::SaveVRK(const QString& name, const QString& password) {
         CLitIO::RemoveExtension(LitGetRealPath(path)) ==
             CLitIO::RemoveExtension(LitGetRealPath(ownPath)))
         return false;
+    // Nor does a copy take the place of parts that were saved alone.
+    if (!isOwn && std::ranges::any_of(io->ListReplacedFiles(path), isPartFile)) return false;
     CLitOGLWnd* const view = GetViewWindow();
     // Nobody answers a script whether what others have saved there may go, before or while it
     // writes.

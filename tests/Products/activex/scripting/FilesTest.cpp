@@ -125,6 +125,26 @@ TEST_F(ScriptedFiles, a_saved_document_is_of_the_kind_that_its_name_says) {
     EXPECT_EQ(file.readAll(), model);
 }
 
+TEST_F(ScriptedFiles, parts_that_were_saved_alone_arent_replaced_by_a_document) {
+    OpenSample();
+    for (const char* const part : {"a.vrkView", "b.vrkSce", "c.vrkGeom"}) {
+        SCOPED_TRACE(part);
+        const QString path = m_user.path(part), title = path.section(u'.', 0, -2);
+        ASSERT_TRUE(Call("SaveVRK", path, "").toBool());
+        const qint64 size = QFileInfo(path).size();
+        for (const char* const extension : {".vrkXml", ".vrkProj"}) {
+            EXPECT_FALSE(Call("SaveVRK", title + extension, "").toBool());
+            EXPECT_FALSE(QFile::exists(title + extension));
+        }
+        EXPECT_EQ(QFileInfo(path).size(), size);
+        EXPECT_TRUE(Call("SaveVRK", title + ".vrk", "").toBool());
+    }
+    // Those of a former copy go with it.
+    for (int i = 0; i < 2; ++i)
+        for (const char* const copy : {"d.vrkXml", "d.vrkProj"})
+            EXPECT_TRUE(Call("SaveVRK", m_user.path(copy), "").toBool()) << copy;
+}
+
 TEST_F(ScriptedFiles, a_document_saved_in_its_own_file_has_nothing_more_to_save) {
     OpenSample();
     for (const char* const name : {"copy.vrk", "sample.vrk"}) {
