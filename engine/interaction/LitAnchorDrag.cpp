@@ -1,9 +1,12 @@
 #include "engine/interaction/LitAnchorDrag.h"
 
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitSnapManager.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitLensLook.h"
 
@@ -55,6 +58,23 @@ void LitAnchorDrag::PutBack() {
     m_group->InvalidateBound();
 }
 
+/// What is done next, such as deleting, is meant for the object that was just changed. An undo that
+/// puts the handle back also takes this back.
+static void SelectDragged(CLitKAssyGroup& group, bool hasStep) {
+    CLitActor* const actor = group.AsActor();
+    const CLitVornic* const core = group.GetVornic();
+    CLitKSelectionManager* const selections = core ? core->GetSelectionManager() : nullptr;
+    // What is selected chooses what a 2D area captures: it stays selected.
+    if (!actor || !selections || actor->Is2dArea() || selections->IsPassedOver(*actor)) return;
+    const auto command = LitMake<CLitKCmdChangeSelection>(selections);
+    LitValue<CLitSelection> selection;
+    selection->Add(actor);
+    command->SetExact(true);
+    command->SetSelection(*selection);
+    command->SetChained(hasStep);
+    if (command->ChangesAnything()) core->GetCommandManager()->PushCommand(command);
+}
+
 void LitAnchorDrag::Move(CLitViewport& viewport, const QPoint& point) {
     PutBack();
     m_group->OnAnchorDrag(MakeMovedCopy(viewport, point).get());
@@ -64,7 +84,10 @@ void LitAnchorDrag::Finish(CLitViewport& viewport, const QPoint& point) {
     if (viewport.IsWithinClick(m_start, point)) return Cancel();
     PutBack();
     const LitRef<CLitAnchor> dropped = MakeMovedCopy(viewport, point);
+    const LitRef<CLitCommandManager> history = m_group->GetVornic()->GetCommandManager();
+    const LitRef<const CLitCommand> former = history->GetNewestStep();
     m_group->OnAnchorDragEnd(dropped.get());
+    SelectDragged(*m_group, history->GetNewestStep() != former);
 }
 
 void LitAnchorDrag::Cancel() {

@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/text/LitTextMultiplePoints.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/interaction/gizmos/LitGizmoFactory.h"
@@ -8,6 +9,7 @@
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Prompts.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/interaction/SelectingFixture.h"
@@ -229,6 +231,45 @@ TEST_F(LitDraggingTest, AHandleOfTheSelectedObjectIsDraggedThroughWhatHidesIt) {
     ASSERT_TRUE(note->m_dropped);
     EXPECT_TRUE(note->m_dropped->equals({0, 0.6f, 0}, 1e-3));
     EXPECT_TRUE(note->m_before->equals({1, 0, 0}, 1e-6)) << "its command captures the old place";
+}
+
+TEST_F(LitDraggingTest, WhoseHandleIsDraggedIsSelectedUnlessItCapturesTheSelection) {
+    struct Handled : PlainNote {
+        using PlainNote::PlainNote;
+        std::uint32_t GetKinds() const override { return m_nKind; }
+        void OnAnchorDragEnd(CLitAnchor*) override {
+            ChangeProperty(LitMake<CLitPropString>(u"Actor.Name"), true);
+        }
+        std::uint32_t m_nKind = LIT_KIND_ANNOTATION;
+    };
+    const auto other = AddPlate<PlainNote>(-1, 0);
+    const auto note = AddPlate<Handled>(1, 0);
+    const auto anchor = LitMake<CLitAnchor3D>();
+    anchor->m_nId = 1;
+    anchor->m_bDraggable = true;
+    anchor->SetOrigin({1, 0, 0});
+    note->AddAnchor(anchor.get());
+    Show();
+    Click(Pixel(-1, 0));
+    Press(Pixel(1, 0));
+    MoveTo(Pixel(1, 0.6));
+    ASSERT_TRUE(GetSelections().GetDraggedAnchor());
+    Type(Qt::Key_Escape);
+    Release(Pixel(1, 0.6));
+    EXPECT_EQ(GetSelected(), Objects{other.get()}) << "a drag given up";
+
+    note->m_nKind = LIT_KIND_2D_AREA;
+    m_viewport->RedrawNow();
+    Drag(Pixel(1, 0), Pixel(1, 0.6));
+    EXPECT_EQ(GetSelected(), Objects{other.get()});
+    note->m_nKind = LIT_KIND_ANNOTATION;
+    m_viewport->RedrawNow();
+    Drag(Pixel(1, 0), Pixel(1, 0.6));
+    EXPECT_EQ(GetSelected(), Objects{note.get()});
+    const CLitCommand* const drag = GetHistory().GetNewestStep();
+    EXPECT_TRUE(dynamic_cast<const CLitCmdChangePropertyMap*>(drag)) << "one undo moves it back";
+    GetHistory().Undo();
+    EXPECT_EQ(GetSelected(), Objects{other.get()});
 }
 
 TEST_F(LitDraggingTest, ACuttingPlaneThatFacesTheViewerFollowsTheHandAndStaysInTheModel) {

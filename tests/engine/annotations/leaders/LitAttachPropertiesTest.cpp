@@ -74,7 +74,8 @@ TEST_F(AttachProperties, AddingALeaderIsOneStepAndSoIsRemovingItWithItsKeys) {
     m_core->GetSelectionManager()->CancelInteraction();
     EXPECT_FALSE(note->FindAnchor(1));
 
-    Pull(Pixel({-1, 0, 0}), Pixel({-1, 0, 0}));
+    m_core->GetSelectionManager()->Select(note.get());
+    Pull(Pixel({}), Pixel({}));
     note->m_leaders.BeginAdding(LitMake<CLitAnchor3D>(), Pixel({}));
     Release(Pixel({1, 0, 0}));
     ASSERT_TRUE(note->FindAnchor(1) && note->HasNeutralProperty(property));
