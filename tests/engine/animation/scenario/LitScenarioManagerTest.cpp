@@ -223,6 +223,26 @@ TEST_F(LitScenarioManagerTest, PartsThatFadeFromTheStartKeepTheirLookAtRest) {
         }
 }
 
+TEST_F(LitScenarioManagerTest, WithoutAColorAtRestPartsReturnToThatOfTheirGeometry) {
+    const auto green = sglMake<sglMaterial>();
+    green->setDiffuse(0, 0.8f, 0, GL_FRONT_AND_BACK);
+    Node("Bike.Wheel.Rim").AsActor()->GetDrawables().front()->setStatelets(0, {green});
+    Save("green.vrkXml");
+    QByteArray text = Read("green.vrkXml");
+    const QByteArray end = "</Neutral>";
+    const qsizetype place = text.indexOf(end, text.indexOf("<CLitActorMesh "));
+    ASSERT_GE(place, 0);
+    text.insert(place + end.size(),
+                "<Tracks><Track><Key Time='0'><Actor.Color R='200' G='0' B='0'/></Key>"
+                "<Key Time='9'><Actor.Color R='0' G='0' B='0'/></Key></Track></Tracks>");
+    Write("green.vrkXml", text);
+    Open("green.vrkXml");
+    CLitKAssyGroup& rim = Node("Bike.Wheel.Rim");
+    EXPECT_EQ(rim.GetOwnColor().m_nRed, 200);
+    rim.ResetToNeutral(IdOf(u"Actor.Color"));
+    EXPECT_EQ(rim.GetOwnColor().m_nGreen, 204);
+}
+
 TEST_F(LitScenarioManagerTest, ChildrenCombineByPriorityModeAndScope) {
     Write("other.vrkSce", File({}, Moves("Front.Wheel.Rim", {{7, 1}})));
     Write("sub/nested.vrkSce", File(Child(0, "../rim.vrkSce", "TimeStart='50'")));
