@@ -51,9 +51,7 @@ public:
     }
 
     bool IsDragged() const {
-        // The release may have gone to a dialog or to another program.
-        if (!m_widget || m_bTakenBack || !(QGuiApplication::mouseButtons() & Qt::LeftButton))
-            return false;
+        if (!IsHeld() || m_bTakenBack) return false;
         if (const LitIDraggedWidget* const owner = FindDragOwner(*m_widget))
             return owner->IsDragged();
         if (const auto* const slider = qobject_cast<const QAbstractSlider*>(m_widget))
@@ -88,7 +86,7 @@ protected:
         }
         case QEvent::ContextMenu:
             // The menu would get the release.
-            return IsDragged();
+            return IsHeld();
         default:
             return false;
         }
@@ -96,6 +94,11 @@ protected:
 
 private:
     WidgetDrags() : QObject(qApp) { qApp->installEventFilter(this); }
+
+    bool IsHeld() const {
+        // The release may have gone to a dialog or to another program.
+        return m_widget && QGuiApplication::mouseButtons() & Qt::LeftButton;
+    }
 
     // A press that a widget refuses goes on to the one around it.
     void OnPress(QWidget& widget, const QMouseEvent& press) {

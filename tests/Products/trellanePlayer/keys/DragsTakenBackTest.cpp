@@ -86,12 +86,19 @@ TEST_F(DragsTakenBackTest, a_right_click_opens_no_menu_during_a_drag) {
     const QPoint view = views.visualItemRect(views.item(1)).center();
     auto& bar = FindPane<CLitTimelineDlg>();
     auto& slider = *bar.findChild<QSlider*>();
+    const CLitVornic& core = *GetFrame().GetVornic();
+    const auto parts = core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
+    core.GetSelectionManager()->Select(
+        *std::ranges::find(parts, "Fan cover", &CLitActor::GetDisplayName));
+    auto& opacity = GridUser(FindPane<CLitPropListCtrl>()).Reach<QSlider>("Actor.Alpha");
     const struct {
         QWidget& m_widget;
         QPoint m_from;
         std::function<bool()> m_isDragging;
     } drags[] = {{*views.viewport(), view, [&] { return views.IsDragging(); }},
-                 {slider, {8, slider.height() / 2}, [&] { return bar.IsDragging(); }}};
+                 {slider, {8, slider.height() / 2}, [&] { return bar.IsDragging(); }},
+                 // Beside its handle, which comes nearer while the button is held.
+                 {opacity, {8, opacity.height() / 2}, [&] { return !opacity.isSliderDown(); }}};
     for (const auto& [widget, from, isDragging] : drags) {
         Do({At(widget, from), "mousedown 1", At(widget, from + QPoint(30, 0))});
         EXPECT_TRUE(isDragging());
