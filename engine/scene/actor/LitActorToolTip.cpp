@@ -18,6 +18,7 @@
 #include "sgl/nodes/sglGeode.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -108,6 +109,15 @@ void CLitActor::AppendUntold(LitUntoldList& list) {
     if (!m_drawables.empty()) list.push_back(std::make_unique<Surface>(*this));
 }
 
+static bool HasOneText(const CLitTrack* track) {
+    std::set<QString> texts;
+    if (const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr)
+        for (const auto& [time, key] : keys->GetKeys())
+            if (const auto* const text = dynamic_cast<const CLitPropString*>(key->GetValue()))
+                texts.insert(text->GetValue());
+    return texts.size() < 2;
+}
+
 void CLitActor::SetName(CLitPropString* property) {
     if (!property || property->GetValue() == GetDisplayName()) return;
     static const std::int32_t s_nName = Id(NAME);
@@ -137,8 +147,8 @@ void CLitActor::SetName(CLitPropString* property) {
     };
     keep(s_nName, property->GetValue(), 0);
     // An edit gives the name its other keys, but not the tool tip. That of an annotation has its
-    // first one where the annotation was made.
-    if (follows) keep(s_nToolTip, m_toolTipText, INT32_MAX);
+    // first one where the annotation was made. One that changes in the animation is no name.
+    if (follows) keep(s_nToolTip, m_toolTipText, HasOneText(GetTrack(s_nToolTip)) ? INT32_MAX : 0);
 }
 
 void CLitActor::SetDisplayName(const QString& name) {

@@ -23,10 +23,12 @@ CLitTrack* CLitModifiable::GetTrack(std::int32_t id) const {
 
 // An opacity that will come with the geometry.
 static bool IsOpacityUnknown(const CLitModifiable& object, std::int32_t id) {
-    static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha"),
+                              s_nColor = CLitPropIDServer::Instance().GetID(u"Actor.Color");
     const auto* const actor = id == s_nAlpha ? dynamic_cast<const CLitActor*>(&object) : nullptr;
     return actor && actor->GetDrawables().empty() && !actor->GetExternalReference().isEmpty() &&
-           !actor->GetOwnColor().m_bDefined && actor->GetAlpha() == 255;
+           (!actor->GetOwnColor().m_bDefined || object.HasNeutralProperty(s_nColor)) &&
+           actor->GetAlpha() == 255;
 }
 
 void CLitModifiable::SetTrack(const LitRef<CLitTrack>& track) {

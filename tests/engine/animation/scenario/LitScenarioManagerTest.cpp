@@ -183,22 +183,21 @@ TEST_F(LitScenarioManagerTest, PartsThatFadeFromTheStartKeepTheirLookAtRest) {
         bool isGlass;
         /// What the document says; its geometry tells where it says nothing.
         const char* rest;
-        int expected;
-    } cases[] = {{false, nullptr, 255},
-                 {false, "255", 255},
-                 {false, "90", 90},
-                 {true, nullptr, 102},
-                 {true, "255", 255}};
-    for (const auto& [isGlass, rest, expected] : cases)
+        int expected, green;
+    } cases[] = {{false, "", 255, plainGreen},
+                 {false, "<Actor.Alpha Value='255'/>", 255, plainGreen},
+                 {false, "<Actor.Alpha Value='90'/>", 90, plainGreen},
+                 {true, "", 102, 204},
+                 {true, "<Actor.Alpha Value='255'/>", 255, 204},
+                 {true, "<Actor.Color R='10' G='20' B='30'/>", 102, 20}};
+    for (const auto& [isGlass, rest, expected, green] : cases)
         for (const bool later : {false, true}) {
-            SCOPED_TRACE(testing::Message() << isGlass << (rest ? rest : "-") << later);
+            SCOPED_TRACE(testing::Message() << isGlass << rest << later);
             Open("bike.vrkXml");
             if (isGlass) addGlass();
             Save("fading.vrkXml");
-            const QByteArray neutral =
-                rest ? QByteArray("<Neutral><Actor.Alpha Value='") + rest + "'/>" : "<Neutral>";
             QByteArray text = Read("fading.vrkXml");
-            text.replace("<Neutral>", neutral);
+            text.replace("<Neutral>", QByteArray("<Neutral>") + rest);
             Write("fading.vrkXml", text);
             Write("fading.vrkSce",
                   File({}, "<CLitActorMesh NetGuid='Bike.Wheel.Rim'><Tracks><Track>"
@@ -218,7 +217,7 @@ TEST_F(LitScenarioManagerTest, PartsThatFadeFromTheStartKeepTheirLookAtRest) {
                 rim.ResetToNeutral(id);
                 EXPECT_EQ(rim.GetAlpha(), expected);
                 rim.ResetToNeutral(IdOf(u"Actor.Color"));
-                EXPECT_EQ(rim.GetOwnColor().m_nGreen, isGlass ? 204 : plainGreen);
+                EXPECT_EQ(rim.GetOwnColor().m_nGreen, green);
             }
         }
 }

@@ -304,6 +304,13 @@ TEST_F(LitActorTest, AToolTipThatRepeatsTheNameDoesSoInTheAnimationToo) {
         EXPECT_EQ(key->GetValue(), "Nut") << written << " at " << time;
         part->SetName(MakeProperty<CLitPropString>(u"Actor.Name", "Bolt").get());
     }
+    // A text of its own, which comes later, stays.
+    CLitKeyMap& keys = *track->GetKeyMap();
+    keys.AddKeyValue(900, MakeProperty<CLitPropString>(u"Actor.ToolTip", "M6"));
+    part->SetName(MakeProperty<CLitPropString>(u"Actor.Name", "Nut").get());
+    const auto* const last = dynamic_cast<const CLitPropString*>(keys.GetValueAt(900));
+    ASSERT_TRUE(last);
+    EXPECT_EQ(last->GetValue(), "M6");
 }
 
 TEST_F(LitActorTest, TheVolumeOfTheBoundingBoxIsTheOneThatIsSeen) {
