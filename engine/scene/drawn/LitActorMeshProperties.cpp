@@ -259,8 +259,11 @@ LitRef<CLitIModifier> CLitActorMesh::MakeEmissionModifier() {
             u"Actor.Emission", {LABEL_EMISSION, GROUP_NONE, 8}, 0, 1);
     CLitMaterial shown;
     const CLitMaterial* const kept = CLitDraw::GetMaterial();
-    const float emission = kept ? kept->m_fEmission : GetMaterial(shown).m_fEmission;
-    return LitBind<&CLitActorMesh::SetEmission>(this, CopyWithValue(s_prototype, emission));
+    const double emission = kept ? kept->m_fEmission : GetMaterial(shown).m_fEmission;
+    // It is measured by the surface's colour: the last digits would differ from part to part.
+    constexpr double DIGITS = 1e6;
+    const auto value = float(std::round(emission * DIGITS) / DIGITS);
+    return LitBind<&CLitActorMesh::SetEmission>(this, CopyWithValue(s_prototype, value));
 }
 
 LitRef<CLitIModifier> CLitActorMesh::MakeShininessModifier() {

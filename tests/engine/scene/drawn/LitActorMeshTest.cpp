@@ -105,6 +105,18 @@ TEST_F(LitActorMeshTest, ShinesAsItIsTold) {
     EXPECT_NEAR(static_cast<CLitPropNumerical<float>&>(*emission).GetValue(), 0.5f, 0.01f);
 }
 
+TEST_F(LitActorMeshTest, PartsOfAnyColourHaveTheEmissionThatTheyAreGiven) {
+    const auto mesh = MakeMesh({MakeTriangle(0, 0.5f)});
+    for (std::uint8_t red = 1; red < 255; ++red) {
+        Set<CLitPropColor>(*mesh, u"Actor.Color", CLitColor(red, 90, 20));
+        for (const float given : {0.1f, 0.66f}) {
+            Set<CLitPropNumerical<float>>(*mesh, u"Actor.Emission", given);
+            const auto emission = mesh->GetPropertyById(Id(u"Actor.Emission"));
+            ASSERT_EQ(static_cast<CLitPropNumerical<float>&>(*emission).GetValue(), given) << red;
+        }
+    }
+}
+
 TEST_F(LitActorMeshTest, InstancesShareTheAngleOfTheirOutline) {
     const auto server = LitMake<CLitObjGlobalServer>();
     server->PushRoot(&GetRoot());
