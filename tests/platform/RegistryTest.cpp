@@ -165,6 +165,9 @@ TEST_F(RegistryTest, AFullDiskLeavesTheOldValues) {
 }
 
 TEST_F(RegistryTest, WhatCannotBeReadForAMomentIsNotLost) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "The sanitizers have to open files, too.";
+#endif
     const pid_t other = fork();
     if (other == 0) {
         user.setValue("A", 1u);
