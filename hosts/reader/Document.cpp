@@ -39,6 +39,12 @@ void numberAnnotations(QPDF& objects, QPDFPageObjectHelper page) {
     }
 }
 
+QImage drawPart(const Poppler::Page& page, double scale, const QRect& part) {
+    const double resolution = scale * kPointsPerInch;
+    return page.renderToImage(resolution, resolution, part.x(), part.y(), part.width(),
+                              part.height());
+}
+
 QByteArray checksumOf(const QByteArray& content) {
     return QCryptographicHash::hash(content, QCryptographicHash::Sha256);
 }
@@ -67,8 +73,9 @@ std::optional<std::vector<QPDFObjectHandle>> takeUpperAnnotations(QPDFObjectHand
     return upper;
 }
 
-/// Without the annotations that plug-ins draw. What lies on them stands on pages of its own behind
-/// the others, whose numbers come with the number of the page that they belong to.
+/// Without the annotations that plug-ins draw. What lies on them stands behind the other pages on
+/// two of its own, a black one and a white one. The black one's number comes with the number of the
+/// page that they belong to.
 QByteArray contentToDraw(const QByteArray& content, std::map<int, int>& upperPages) {
     QPDF objects;
     objects.setSuppressWarnings(true);
@@ -80,11 +87,14 @@ QByteArray contentToDraw(const QByteArray& content, std::map<int, int>& upperPag
         const auto upper = takeUpperAnnotations(page);
         isWhole = isWhole && !upper;
         if (!upper || upper->empty()) continue;
-        QPDFObjectHandle above = QPDFPageObjectHelper(page).shallowCopyPage().getObjectHandle();
-        above.removeKey("/Contents");
-        above.replaceKey("/Annots", QPDFObjectHandle::newArray(*upper));
         upperPages[int(i)] = int(objects.getAllPages().size());
-        objects.addPage(above, false);
+        for (const std::string ground : {"0 g", "1 g"}) {
+            QPDFObjectHandle above = QPDFPageObjectHelper(page).shallowCopyPage().getObjectHandle();
+            above.replaceKey("/Contents",
+                             objects.newStream(ground + " -30000 -30000 60000 60000 re f"));
+            above.replaceKey("/Annots", QPDFObjectHandle::newArray(*upper));
+            objects.addPage(above, false);
+        }
     }
     if (isWhole) return content;
     QPDFWriter writer(objects);
@@ -113,20 +123,24 @@ QTransform Page::toView() const {
     return transform * QTransform::fromTranslate(-seen.left(), -seen.top());
 }
 
-QImage Page::draw(double scale, const QRect& part) const {
-    const double resolution = scale * kPointsPerInch;
-    return picture->renderToImage(resolution, resolution, part.x(), part.y(), part.width(),
-                                  part.height());
-}
+QImage Page::draw(double scale, const QRect& part) const { return drawPart(*picture, scale, part); }
 
-QImage Page::drawUpperAnnotations(double scale, const QRect& part) const {
-    if (!upperPicture) return {};
-    const double resolution = scale * kPointsPerInch;
-    document->pictures->setRenderHint(Poppler::Document::IgnorePaperColor, true);
-    QImage drawn = upperPicture->renderToImage(resolution, resolution, part.x(), part.y(),
-                                               part.width(), part.height());
-    document->pictures->setRenderHint(Poppler::Document::IgnorePaperColor, false);
-    return drawn;
+void Page::drawUpperAnnotations(QPainter& painter, double scale, const QRect& part) const {
+    if (!upperOnBlack || !upperOnWhite) return;
+    // Some cover what lies below, others let it shine through, and highlights are multiplied with
+    // it. What any colour turns into lies in proportion between what black and white turn into.
+    const QImage onBlack = drawPart(*upperOnBlack, scale, part);
+    QImage range = drawPart(*upperOnWhite, scale, part);
+    QPainter difference(&range);
+    difference.setCompositionMode(QPainter::CompositionMode_Difference);
+    difference.drawImage(0, 0, onBlack);
+    difference.end();
+    painter.save();
+    painter.setCompositionMode(QPainter::CompositionMode_Multiply);
+    painter.drawImage(part.topLeft(), range);
+    painter.setCompositionMode(QPainter::CompositionMode_Plus);
+    painter.drawImage(part.topLeft(), onBlack);
+    painter.restore();
 }
 
 std::vector<Annotation> Page::annotations() const {
@@ -201,12 +215,12 @@ std::unique_ptr<Document> Document::open(const QString& path, QString& reason) {
             const int number = int(document->pages.size());
             auto picture = document->pictures->page(number);
             if (!picture) throw std::runtime_error("a page can't be drawn");
-            std::unique_ptr<Poppler::Page> upperPicture;
-            if (upperPages.contains(number))
-                upperPicture = document->pictures->page(upperPages[number]);
             numberAnnotations(document->objects, page);
-            document->pages.push_back(
-                {document.get(), page, std::move(picture), std::move(upperPicture)});
+            document->pages.push_back({document.get(), page, std::move(picture), {}, {}});
+            if (const auto upper = upperPages.find(number); upper != upperPages.end()) {
+                document->pages.back().upperOnBlack = document->pictures->page(upper->second);
+                document->pages.back().upperOnWhite = document->pictures->page(upper->second + 1);
+            }
         }
         if (document->pages.empty()) throw std::runtime_error("it has no pages");
     } catch (const std::exception& error) {

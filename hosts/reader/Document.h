@@ -9,6 +9,7 @@
 
 #include <QByteArray>
 #include <QImage>
+#include <QPainter>
 #include <QRect>
 #include <QSizeF>
 #include <QString>
@@ -25,8 +26,9 @@ struct Page {
     Document* document;
     QPDFPageObjectHelper object;
     std::unique_ptr<Poppler::Page> picture;
-    /// Only what lies on annotations that plug-ins draw; null when nothing does.
-    std::unique_ptr<Poppler::Page> upperPicture;
+    /// Only what lies on annotations that plug-ins draw, on two grounds; null when nothing does.
+    std::unique_ptr<Poppler::Page> upperOnBlack;
+    std::unique_ptr<Poppler::Page> upperOnWhite;
 
     /// In points, as it is seen.
     QSizeF size() const { return picture->pageSizeF(); }
@@ -37,8 +39,8 @@ struct Page {
     /// That part of the page without the annotations that plug-ins draw and what lies on them. The
     /// scale is in pixels a point.
     QImage draw(double scale, const QRect& part) const;
-    /// What lies on the annotations that plug-ins draw, on a transparent ground.
-    QImage drawUpperAnnotations(double scale, const QRect& part) const;
+    /// What lies on the annotations that plug-ins draw, onto the picture of that part.
+    void drawUpperAnnotations(QPainter& painter, double scale, const QRect& part) const;
 
     std::vector<Annotation> annotations() const;
     /// -1 when the annotation isn't on the page.

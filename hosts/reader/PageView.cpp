@@ -185,7 +185,7 @@ void PageView::redraw() {
             painter.setPen(QPen(palette().color(QPalette::Highlight), 2, Qt::DashLine));
             painter.drawRect(item.box.adjusted(-distance, -distance, distance, distance));
         }
-        painter.drawImage(part.topLeft(), m_page->drawUpperAnnotations(m_scale, part));
+        m_page->drawUpperAnnotations(painter, m_scale, part);
         m_painter = nullptr;
     }
     m_picture.setDevicePixelRatio(devicePixelRatio());

@@ -250,6 +250,17 @@ TEST_F(ReaderTest, CommentsAreShownBesideAndOnPlayers) {
     EXPECT_GT(countBlue(edge.translated(0, -m_frame.height() / 5)), 0);
 }
 
+TEST_F(ReaderTest, HighlightsLetPicturesOfPlayersShineThrough) {
+    WriteFile(PdfPath(),
+              ReadFile(PdfPath()).replace("/Annots [7 0 R]",
+                                          "/Annots [7 0 R << /Type /Annot /Subtype /Highlight /F 4 "
+                                          "/C [1 1 0] /Rect [100 290 500 350] "
+                                          "/QuadPoints [100 350 500 350 100 290 500 290] >>]"));
+    Start();
+    const QPoint onLowerEdge(m_frame.center().x(), m_frame.bottom() - 10);
+    EXPECT_EQ(See().pixelColor(onLowerEdge), QColor(128, 128, 0));
+}
+
 TEST_F(ReaderTest, HiddenAnnotationsStayHidden) {
     Start();
     Do({"key ctrl+q"});
