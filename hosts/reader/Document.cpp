@@ -1,6 +1,7 @@
 #include "hosts/reader/Document.h"
 
 #include "hosts/reader/PlugIns.h"
+#include "hosts/reader/Signatures.h"
 
 #include <qpdf/Buffer.hh>
 #include <qpdf/QPDFWriter.hh>
@@ -53,6 +54,16 @@ QRectF toRect(const QPDFObjectHandle::Rectangle& box) {
     return QRectF(QPointF(box.llx, box.lly), QPointF(box.urx, box.ury)).normalized();
 }
 
+QByteArray writeWhole(QPDF& objects) {
+    QPDFWriter writer(objects);
+    writer.setOutputMemory();
+    // Embedded documents are packed already.
+    writer.setStreamDataMode(qpdf_s_preserve);
+    writer.write();
+    const std::shared_ptr<Buffer> buffer = writer.getBufferSharedPointer();
+    return {reinterpret_cast<const char*>(buffer->getBuffer()), qsizetype(buffer->getSize())};
+}
+
 /// Takes the annotations that plug-ins draw from the page, and returns those that lie on them. None
 /// when the page has nothing for plug-ins.
 std::optional<std::vector<QPDFObjectHandle>> takeUpperAnnotations(QPDFObjectHandle page) {
@@ -97,12 +108,7 @@ QByteArray contentToDraw(const QByteArray& content, std::map<int, int>& upperPag
         }
     }
     if (isWhole) return content;
-    QPDFWriter writer(objects);
-    writer.setOutputMemory();
-    writer.setStreamDataMode(qpdf_s_preserve);
-    writer.write();
-    const std::shared_ptr<Buffer> rest = writer.getBufferSharedPointer();
-    return {reinterpret_cast<const char*>(rest->getBuffer()), qsizetype(rest->getSize())};
+    return writeWhole(objects);
 }
 
 } // namespace
@@ -237,14 +243,8 @@ bool Document::isFileChanged() const {
 
 bool Document::save(QString& reason) {
     try {
-        QPDFWriter writer(objects);
-        writer.setOutputMemory();
-        // Embedded documents are packed already.
-        writer.setStreamDataMode(qpdf_s_preserve);
-        writer.write();
-        const std::shared_ptr<Buffer> buffer = writer.getBufferSharedPointer();
-        const auto written = QByteArray::fromRawData(
-            reinterpret_cast<const char*>(buffer->getBuffer()), qsizetype(buffer->getSize()));
+        const QByteArray written =
+            isSigned(objects) ? appendChanges(content, objects) : writeWhole(objects);
         QSaveFile file(path);
         if (file.open(QIODevice::WriteOnly) && file.write(written) == written.size() &&
             file.commit()) {
@@ -272,11 +272,18 @@ PageRect Document::rectOf(Annotation annotation) {
     return {rect.llx, rect.lly, rect.urx, rect.ury};
 }
 
-bool Document::mayRemove(Annotation annotation) {
+QString Document::reasonToKeep(Annotation annotation) {
     constexpr int locked = 128;
     QPDFObjectHandle flags = dictionaryOf(annotation).getKeyIfDict("/F");
-    const bool isLocked = flags.isInteger() && (flags.getIntValueAsInt() & locked);
-    return !isLocked && (objects.allowModifyAnnotation() || objects.ownerPasswordMatched());
+    if (flags.isInteger() && (flags.getIntValueAsInt() & locked))
+        return QObject::tr("Its author has locked this annotation.");
+    if (!objects.allowModifyAnnotation() && !objects.ownerPasswordMatched())
+        return QObject::tr("The author of this file lets nobody change its annotations.");
+    if (!doesCertificateAllowAnnotations(objects))
+        return QObject::tr("This file is certified: its annotations must stay as they are.");
+    if (isSigned(objects) && objects.isEncrypted())
+        return QObject::tr("This file is signed and encrypted: a change would end its signatures.");
+    return {};
 }
 
 QImage drawForm(QPDFObjectHandle form, int turn, const QSize& seen, const QRect& part) {

@@ -63,8 +63,8 @@ struct Document {
     /// Null when there is no such annotation.
     QPDFObjectHandle dictionaryOf(Annotation annotation);
     PageRect rectOf(Annotation annotation);
-    /// Whether the author lets others remove it.
-    bool mayRemove(Annotation annotation);
+    /// Why the author doesn't let others remove it; empty when it may be removed.
+    QString reasonToKeep(Annotation annotation);
 
     QString path;
     /// Of the file as it was opened or last saved.

@@ -51,6 +51,9 @@ ReaderWindow::ReaderWindow() : m_view(new pdf::PageView(this)) {
     QMenu* help = addMenu(tr("&Help"), QStringLiteral("Help"), nullptr);
     help->addMenu(addMenu(tr("About &plug-ins"), QStringLiteral("AboutExtensions"), help));
 
+    m_reason = new QLabel;
+    statusBar()->addWidget(m_reason);
+
     m_view->onSelected = [this] { updateActions(); };
     updateActions();
 }
@@ -195,7 +198,9 @@ void ReaderWindow::updateActions() {
     m_redoAction->setEnabled(isPossible);
 
     const pdf::Annotation selected = m_view->selected();
-    m_deleteAction->setEnabled(selected != pdf::Annotation() && m_document->mayRemove(selected));
+    const bool isSelected = selected != pdf::Annotation();
+    m_reason->setText(isSelected ? m_document->reasonToKeep(selected) : QString());
+    m_deleteAction->setEnabled(isSelected && m_reason->text().isEmpty());
     const bool isChanged = m_document && m_document->isChanged;
     m_saveAction->setEnabled(isChanged);
     setWindowModified(isChanged);

@@ -3,6 +3,7 @@
 #include "hosts/reader/Document.h"
 #include "hosts/reader/PageView.h"
 
+#include <QLabel>
 #include <QMainWindow>
 #include <QMenu>
 
@@ -62,4 +63,6 @@ private:
     QAction* m_undoAction;
     QAction* m_redoAction;
     QAction* m_deleteAction;
+    /// Why the selected annotation can't be deleted.
+    QLabel* m_reason;
 };

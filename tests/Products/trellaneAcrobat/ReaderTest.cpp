@@ -202,6 +202,13 @@ TEST_F(ReaderTest, PlayersStayWhereTheirAuthorForbidsChanges) {
                                              "--", open, PdfPath()}),
                   0);
     };
+    const auto certify = [&](const QByteArray& allowed) {
+        WriteFile(PdfPath(),
+                  QByteArray(pdf).replace("/Type /Catalog ",
+                                          "/Type /Catalog /Perms << /DocMDP << /Reference [<< "
+                                          "/TransformMethod /DocMDP /TransformParams << /P " +
+                                              allowed + " >> >>] >> >> "));
+    };
     const struct {
         const char* name;
         std::function<void()> prepare;
@@ -211,6 +218,8 @@ TEST_F(ReaderTest, PlayersStayWhereTheirAuthorForbidsChanges) {
          false},
         {"a file that nobody may change", [&] { protect("none"); }, false},
         {"a file for comments", [&] { protect("annotate"); }, true},
+        {"certified, with forms to fill in", [&] { certify("2"); }, false},
+        {"certified, with forms and comments", [&] { certify("3"); }, true},
     };
     for (const auto& [name, prepare, mayDelete] : cases) {
         prepare();
@@ -222,6 +231,32 @@ TEST_F(ReaderTest, PlayersStayWhereTheirAuthorForbidsChanges) {
         EXPECT_TRUE(WaitUntil([&] {
             return mayDelete ? IsPageEmpty() : FindFrame(See()) == m_frame;
         })) << name;
+        m_reader.kill();
+        m_reader.waitForFinished();
+    }
+}
+
+TEST_F(ReaderTest, WhatWasSignedStaysInTheFileByteForByte) {
+    const QString unpacked = m_folder.filePath("unpacked.pdf");
+    WriteFile(unpacked,
+              ReadFile(PdfPath()).replace(
+                  "/Type /Catalog ", "/Type /Catalog /AcroForm << /SigFlags 3 /Fields [] >> "));
+    for (const char* objects : {"--object-streams=disable", "--object-streams=generate"}) {
+        ASSERT_EQ(QProcess::execute("qpdf", {"--warning-exit-0", objects, unpacked, PdfPath()}), 0);
+        const QByteArray before = ReadFile(PdfPath());
+        Start();
+        SelectAnnotation();
+        Do({"key Delete"});
+        ASSERT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
+        Do({"key ctrl+s"});
+        ASSERT_TRUE(WaitUntil([&] { return ReadFile(PdfPath()) != before; }));
+        EXPECT_TRUE(ReadFile(PdfPath()).startsWith(before)) << objects;
+        EXPECT_EQ(QProcess::execute("qpdf", {"--check", PdfPath()}), 0) << objects;
+        Do({"key ctrl+q"});
+        ASSERT_TRUE(m_reader.waitForFinished());
+
+        m_reader.start(QCoreApplication::applicationDirPath() + "/reader", {PdfPath()});
+        EXPECT_TRUE(WaitUntil([this] { return IsPageEmpty(); })) << objects;
         m_reader.kill();
         m_reader.waitForFinished();
     }
