@@ -58,21 +58,23 @@ void LitAnchorDrag::PutBack() {
     m_group->InvalidateBound();
 }
 
-/// What is done next, such as deleting, is meant for the object that was just changed. An undo that
-/// puts the handle back also takes this back.
+/// What is done next, such as deleting, is meant for the object that was just changed, with
+/// whatever is selected with it. An undo that puts the handle back also takes this back.
 static void SelectDragged(CLitKAssyGroup& group, bool hasStep) {
     CLitActor* const actor = group.AsActor();
     const CLitVornic* const core = group.GetVornic();
     CLitKSelectionManager* const selections = core ? core->GetSelectionManager() : nullptr;
     // What is selected chooses what a 2D area captures: it stays selected.
-    if (!actor || !selections || actor->Is2dArea() || selections->IsPassedOver(*actor)) return;
+    if (!actor || !selections || actor->Is2dArea() || selections->IsPassedOver(*actor) ||
+        selections->GetSelection()->Contains(actor))
+        return;
     const auto command = LitMake<CLitKCmdChangeSelection>(selections);
     LitValue<CLitSelection> selection;
     selection->Add(actor);
     command->SetExact(true);
     command->SetSelection(*selection);
     command->SetChained(hasStep);
-    if (command->ChangesAnything()) core->GetCommandManager()->PushCommand(command);
+    core->GetCommandManager()->PushCommand(command);
 }
 
 void LitAnchorDrag::Move(CLitViewport& viewport, const QPoint& point) {

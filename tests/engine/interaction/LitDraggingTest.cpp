@@ -270,6 +270,10 @@ TEST_F(LitDraggingTest, WhoseHandleIsDraggedIsSelectedUnlessItCapturesTheSelecti
     EXPECT_TRUE(dynamic_cast<const CLitCmdChangePropertyMap*>(drag)) << "one undo moves it back";
     GetHistory().Undo();
     EXPECT_EQ(GetSelected(), Objects{other.get()});
+
+    Click(Pixel(1, 0), Qt::ControlModifier);
+    Drag(Pixel(1, 0), Pixel(1, 0.6));
+    EXPECT_EQ(GetSelected(), (Objects{other.get(), note.get()}));
 }
 
 TEST_F(LitDraggingTest, ACuttingPlaneThatFacesTheViewerFollowsTheHandAndStaysInTheModel) {
