@@ -51,7 +51,7 @@ public:
     }
 
     bool IsDragged() const {
-        if (!IsHeld() || m_bTakenBack) return false;
+        if (!m_widget || m_bTakenBack || !IsButtonDown()) return false;
         if (const LitIDraggedWidget* const owner = FindDragOwner(*m_widget))
             return owner->IsDragged();
         if (const auto* const slider = qobject_cast<const QAbstractSlider*>(m_widget))
@@ -86,7 +86,7 @@ protected:
         }
         case QEvent::ContextMenu:
             // The menu would get the release.
-            return IsHeld();
+            return m_bPressedInFrame && IsButtonDown();
         default:
             return false;
         }
@@ -95,10 +95,8 @@ protected:
 private:
     WidgetDrags() : QObject(qApp) { qApp->installEventFilter(this); }
 
-    bool IsHeld() const {
-        // The release may have gone to a dialog or to another program.
-        return m_widget && QGuiApplication::mouseButtons() & Qt::LeftButton;
-    }
+    /// The release may have gone to a dialog or to another program.
+    static bool IsButtonDown() { return QGuiApplication::mouseButtons() & Qt::LeftButton; }
 
     // A press that a widget refuses goes on to the one around it.
     void OnPress(QWidget& widget, const QMouseEvent& press) {
@@ -109,6 +107,7 @@ private:
                                         ? static_cast<CLitFrameWnd*>(&widget)
                                         : CLitFrameWnd::FindAbove(&widget);
         // Other windows belong to the program around the player.
+        m_bPressedInFrame = frame;
         if (!frame) return;
         const auto* const slider = qobject_cast<const QAbstractSlider*>(&widget);
         const bool isFramePart = IsFramePart(widget);
@@ -150,6 +149,7 @@ private:
     QPointer<CLitFrameWnd> m_frame;
     QByteArray m_layout;
     bool m_bTakenBack = false;
+    bool m_bPressedInFrame = false;
     bool m_bSending = false;
 };
 

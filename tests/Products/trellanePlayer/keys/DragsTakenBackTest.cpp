@@ -91,16 +91,22 @@ TEST_F(DragsTakenBackTest, a_right_click_opens_no_menu_during_a_drag) {
     core.GetSelectionManager()->Select(
         *std::ranges::find(parts, "Fan cover", &CLitActor::GetDisplayName));
     auto& opacity = GridUser(FindPane<CLitPropListCtrl>()).Reach<QSlider>("Actor.Alpha");
+    auto& table = FindPane<CLitBOMTreeCtrl>();
     const struct {
         QWidget& m_widget;
         QPoint m_from;
         std::function<bool()> m_isDragging;
+        int m_nWay = 30;
     } drags[] = {{*views.viewport(), view, [&] { return views.IsDragging(); }},
                  {slider, {8, slider.height() / 2}, [&] { return bar.IsDragging(); }},
                  // Beside its handle, which comes nearer while the button is held.
-                 {opacity, {8, opacity.height() / 2}, [&] { return !opacity.isSliderDown(); }}};
-    for (const auto& [widget, from, isDragging] : drags) {
-        Do({At(widget, from), "mousedown 1", At(widget, from + QPoint(30, 0))});
+                 {opacity, {8, opacity.height() / 2}, [&] { return !opacity.isSliderDown(); }},
+                 // Held before they move.
+                 {*views.viewport(), view, [&] { return !views.IsDragging(); }, 0},
+                 {*table.viewport(), {60, 10}, [&] { return !table.IsDragging(); }, 0}};
+    for (const auto& [widget, from, isDragging, way] : drags) {
+        if (&widget == table.viewport()) GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_BOM, true);
+        Do({At(widget, from), "mousedown 1", At(widget, from + QPoint(way, 0))});
         EXPECT_TRUE(isDragging());
         // A menu would run an event loop.
         bool isOver = false, wasOpen = false;
