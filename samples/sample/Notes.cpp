@@ -126,13 +126,16 @@ std::vector<CLitActor*> Notes::AddMainDimensions(const GearMotor& motor) {
             drawable.m_bShowConstruction = false;
         };
     };
+    const auto onFaces = [](CLitQuotation& distance) {
+        distance.m_radii = {LIT_ON_FACE, LIT_ON_FACE, 0};
+    };
     Surveyor surveyor(m_core);
     surveyor.Add<CLitQuotationBetweenPlanes>(
         "Overall length", {face(motor.m_fanCover, BACK, 55), face(motor.m_carrier, SHAFT_END)},
-        {(BACK + SHAFT_END) / 2, 0, 110});
+        {(BACK + SHAFT_END) / 2, 0, 110}, onFaces);
     surveyor.Add<CLitQuotationBetweenPlanes>(
         "Shaft end", {face(motor.m_outputHousing, SHOULDER, -24), face(motor.m_carrier, SHAFT_END)},
-        {(SHOULDER + SHAFT_END) / 2, 0, -75});
+        {(SHOULDER + SHAFT_END) / 2, 0, -75}, onFaces);
     surveyor.Add<CLitQuotationDiameter>("Flange", {face(motor.m_outputHousing, FLANGE)},
                                         {FLANGE - 15, 25, -85}, diameter(60, ""));
     surveyor.Add<CLitQuotationDiameter>("Shaft", {face(motor.m_carrier, SHAFT_END - 1)},

@@ -86,19 +86,24 @@ TEST_F(SampleTest, parts_that_come_later_look_the_same) {
 }
 
 TEST_F(SampleTest, its_dimensions_are_told_once_the_shaft_is_another) {
-    const LitRef<CLitVornic> core = SaveAndOpen(*MakeSample(), "sample.vrk");
-    TellOfChangedParts(*core);
-    EXPECT_EQ(ErrorsOf(*core), "");
-    const LitActorList parts = core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
-    const auto shaft = std::ranges::find(parts, QString("Planet carrier with output shaft"),
-                                         &CLitActor::GetDisplayName);
-    ASSERT_NE(shaft, parts.end());
-    const auto other = test::AddSolid(*core, test::MakeTubeCorners(12, 0, 30));
-    ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(*shaft, other.get()));
-    TellOfChangedParts(*core);
-    const std::string message = ErrorsOf(*core);
-    for (const char* const reading : {"19.00 mm", "32.00 mm", "250.50 mm"})
-        EXPECT_NE(message.find(reading), message.npos) << message;
+    ASSERT_TRUE(MakeSample()->GetIOManager()->SaveByExtension({}, m_folder.filePath("a.vrk"), {}));
+    for (const bool wasOpened : {true, false}) {
+        SCOPED_TRACE(wasOpened);
+        const LitRef<CLitVornic> core = OpenDocument(m_folder.filePath("a.vrk"));
+        if (wasOpened) TellOfChangedParts(*core);
+        EXPECT_EQ(ErrorsOf(*core), "");
+        const LitActorList parts =
+            core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
+        const auto shaft = std::ranges::find(parts, QString("Planet carrier with output shaft"),
+                                             &CLitActor::GetDisplayName);
+        ASSERT_NE(shaft, parts.end());
+        const auto other = test::AddSolid(*core, test::MakeTubeCorners(12, 0, 30));
+        ASSERT_TRUE(CLitSceneManager::SwapMeshGeometry(*shaft, other.get()));
+        TellOfChangedParts(*core);
+        const std::string message = ErrorsOf(*core);
+        for (const char* const reading : {"19.00 mm", "32.00 mm", "250.50 mm"})
+            EXPECT_NE(message.find(reading), message.npos) << message;
+    }
 }
 
 // As the first build that could write it has written it.
