@@ -20,6 +20,7 @@
 #include "platform/Languages.h"
 #include "platform/Profile.h"
 #include "platform/Prompts.h"
+#include "platform/RegistryList.h"
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/MainFrame.h"
 
@@ -33,7 +34,7 @@
 
 namespace {
 
-constexpr qsizetype RECENT_FILES = 8;
+constexpr int RECENT_FILES = 8;
 constexpr qsizetype RECENT_PATH_LENGTH = 64;
 
 constexpr int PROGRAM_ICON = 128;
@@ -42,50 +43,25 @@ constexpr int TEXT_APPLICATION = 57344;
 constexpr int TEXT_NOT_FOUND = 61858;
 constexpr int TEXT_UNABLE_TO_OPEN = 11127;
 
-platform::RegistryKey GetRecentFilesKey() {
-    return platform::applicationProfile().subkey(QStringLiteral("Recent File List"));
-}
-
-QString GetRecentFileValue(qsizetype place) { return QStringLiteral("File%1").arg(place + 1); }
-
-/// The last one used stands first. All players that are running share the list. Empty behind its
-/// end.
-QString GetRecentFile(qsizetype place) {
-    return GetRecentFilesKey().text(GetRecentFileValue(place)).value_or(QString());
-}
-
-QStringList ListRecentFiles() {
-    QStringList files;
-    for (qsizetype place = 0; place < RECENT_FILES; ++place)
-        if (const QString path = GetRecentFile(place); !path.isEmpty()) files << path;
-    return files;
-}
-
-void SaveRecentFiles(const QStringList& files) {
-    const platform::RegistryBatch batch;
-    const platform::RegistryKey key = GetRecentFilesKey();
-    for (qsizetype place = 0; place < RECENT_FILES; ++place) {
-        const QString name = GetRecentFileValue(place);
-        if (place < files.size())
-            key.setValue(name, files[place]);
-        else
-            key.removeValue(name);
-    }
+/// The last one used stands first. All players that are running share the list.
+platform::RegistryList GetRecentFiles() {
+    return {platform::applicationProfile().subkey(QStringLiteral("Recent File List")),
+            QStringLiteral("File"), 1, RECENT_FILES};
 }
 
 /// Where the user has opened a document last.
 QString FindUsedFolder() {
-    for (const QString& path : ListRecentFiles())
+    for (const QString& path : GetRecentFiles().load())
         if (const QString folder = QFileInfo(path).path(); QFileInfo(folder).isDir()) return folder;
     return platform::documentsFolder();
 }
 
 void AddToRecentFiles(const QString& path) {
     const QString listed = HidePasswords(path);
-    QStringList files = ListRecentFiles();
+    QStringList files = GetRecentFiles().load();
     files.removeAll(listed);
     files.prepend(listed);
-    SaveRecentFiles(files);
+    GetRecentFiles().save(files);
 }
 
 /// In the language of the program, else in English, else the one without language; empty when there
@@ -143,12 +119,12 @@ CtrellanePlayerApp::CtrellanePlayerApp() {
     addFile(COMMAND_HELP, m_helpFile);
     addFile(COMMAND_HELP_TOPICS, m_helpFile);
     addFile(COMMAND_RELEASE_NOTES, m_releaseNotes);
-    for (qsizetype place = 0; place < RECENT_FILES; ++place)
+    for (int place = 0; place < RECENT_FILES; ++place)
         AddCommand(
-            COMMAND_FIRST_RECENT_FILE + int(place),
-            [this, place] { OpenRecentFile(GetRecentFile(place)); },
+            COMMAND_FIRST_RECENT_FILE + place,
+            [this, place] { OpenRecentFile(GetRecentFiles().entry(place)); },
             [place](CLitUICommand& state) {
-                const QString path = GetRecentFile(place);
+                const QString path = GetRecentFiles().entry(place);
                 state.Enable(!path.isEmpty());
                 state.SetText(path.isEmpty() ? path : GetMenuText(place + 1, path));
             });
@@ -196,6 +172,8 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
 
 void CtrellanePlayerApp::ExitInstance() {
     m_frame.reset();
+    // Also what couldn't be saved before.
+    GetRecentFiles().save(GetRecentFiles().load());
     CLitIO::DeleteTemporaryFolders();
 }
 
@@ -236,7 +214,7 @@ void CtrellanePlayerApp::OpenRecentFile(const QString& path) {
     // While a share is away, its folders are, too, or there is only the empty place for it. What
     // came from an archive or a mail has gone for good.
     if (QFileInfo(path).dir().isEmpty() && !LitIsMadeForLook(path)) return;
-    QStringList files = ListRecentFiles();
+    QStringList files = GetRecentFiles().load();
     files.removeAll(path);
-    SaveRecentFiles(files);
+    GetRecentFiles().save(files);
 }

@@ -3,6 +3,7 @@
 #include "gui/controls/frame/LitColors.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "platform/Profile.h"
+#include "platform/RegistryList.h"
 
 #include <QAbstractItemView>
 #include <QKeyEvent>
@@ -217,24 +218,24 @@ void CLitComboBox::paintEvent(QPaintEvent*) {
                     palette().color(QPalette::Text));
 }
 
+static platform::RegistryList GetHistory(const QString& section, const QString& prefix) {
+    return {platform::applicationProfile().subkey(section), prefix, 0,
+            CLitHistoryCombo::MAX_ENTRIES};
+}
+
 void CLitHistoryCombo::LoadHistory(const QString& section, const QString& prefix) {
     m_section = section;
     m_prefix = prefix;
     clear();
-    const platform::RegistryKey key = platform::applicationProfile().subkey(section);
-    for (int index = 0; index < MAX_ENTRIES; ++index)
-        if (const auto entry = key.text(prefix + QString::number(index)); entry && *entry != u"")
-            addItem(*entry);
+    addItems(GetHistory(section, prefix).load());
 }
 
 void CLitHistoryCombo::SaveHistory() const {
     if (m_section.isEmpty()) return;
-    const platform::RegistryBatch batch;
-    const platform::RegistryKey key = platform::applicationProfile().subkey(m_section);
-    for (int index = 0; index < MAX_ENTRIES; ++index) {
-        const QString name = m_prefix + QString::number(index);
-        index < count() ? key.setValue(name, itemText(index)) : key.removeValue(name);
-    }
+    QStringList entries;
+    for (int index = 0; index < count(); ++index)
+        entries << itemText(index);
+    GetHistory(m_section, m_prefix).save(entries);
 }
 
 void CLitHistoryCombo::AddToHistory(const QString& text) {
