@@ -91,6 +91,8 @@ QByteArray contentToDraw(const QByteArray& content, std::map<int, int>& upperPag
     QPDF objects;
     objects.setSuppressWarnings(true);
     objects.processMemoryFile("", content.constData(), std::size_t(content.size()));
+    // Copies of a page have no parent to take its size and rotation from.
+    objects.pushInheritedAttributesToPage();
     const std::vector<QPDFObjectHandle> pages = objects.getAllPages();
     bool isWhole = true;
     for (std::size_t i = 0; i < pages.size(); ++i) {

@@ -267,8 +267,12 @@ TEST_F(ReaderTest, CommentsAreShownBesideAndOnPlayers) {
                                "/C [0 0 1] /IC [0 0 1] /BS << /W 9 >> >>";
     const QByteArray beside = QByteArray(comment).replace("%1", "750").replace("%2", "800");
     const QByteArray onFrame = QByteArray(comment).replace("%1", "680").replace("%2", "710");
-    WriteFile(PdfPath(), ReadFile(PdfPath()).replace("/Annots [7 0 R]",
-                                                     "/Annots [7 0 R" + beside + onFrame + "]"));
+    // The page takes its size from the tree of pages.
+    WriteFile(PdfPath(),
+              ReadFile(PdfPath())
+                  .replace("/MediaBox [0 0 595 842]", "")
+                  .replace("/Type /Pages", "/Type /Pages /MediaBox [0 0 595 842]")
+                  .replace("/Annots [7 0 R]", "/Annots [7 0 R" + beside + onFrame + "]"));
     Start();
     const QImage screen = See();
     const auto countBlue = [&screen](const QRect& part) {
