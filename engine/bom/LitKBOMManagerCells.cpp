@@ -13,14 +13,11 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
-#include "Fennix/property/LitVisitNumber.h"
+#include "Fennix/property/LitSameNumber.h"
 
 #include "platform/Texts.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
-#include <optional>
 
 namespace {
 
@@ -41,29 +38,9 @@ std::size_t CountThings(const CLitBOMItem& item) {
     return std::size_t(std::ranges::count_if(item.GetList(), counts)) + item.GetHandles().size();
 }
 
-/// A length, area or volume.
-std::optional<double> FindSize(const CLitProperty& property) {
-    std::optional<double> size;
-    LitVisitNumber<CLitPropNumerical>(property, [&size](const auto& number, auto) {
-        const std::int32_t unit = number.GetUnitType();
-        if (unit == CLitUnit::LIT_UNIT_LENGTH || unit == CLitUnit::LIT_UNIT_AREA ||
-            unit == CLitUnit::LIT_UNIT_VOLUME)
-            size = double(number.GetValue());
-    });
-    return size;
-}
-
 /// Flags and marks don't count: a copied part has the value of its source.
 bool HasSameValue(const CLitProperty& first, const CLitProperty& other) {
-    const std::optional<double> size = FindSize(first), otherSize = FindSize(other);
-    if (size && otherSize && first.IsChanged() == other.IsChanged() && first.HasUnitOf(other)) {
-        // What users give a part may come from a document in another unit. As the part is seen, it
-        // is computed from the scale of its groups.
-        const double rounding = IsMetaPropertyName(first.GetName())
-                                    ? 4 * double(std::numeric_limits<float>::epsilon())
-                                    : 1e-5;
-        return std::abs(*size - *otherSize) <= rounding * std::abs(*size);
-    }
+    if (first.IsChanged() == other.IsChanged() && LitIsSameNumber(first, other)) return true;
     const LitRef<CLitProperty> value = LitClone(other);
     value->CopyBase(first);
     return first.IsEqual(value.get());

@@ -1,6 +1,7 @@
 #include "Fennix/object/LitManager.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/values/LitUnit.h"
 #include "tests/Fennix/property/LampSettings.h"
 
 #include "platform/Registry.h"
@@ -188,4 +189,35 @@ TEST(LitManager, writes_its_properties_and_clones_to_a_plain_set) {
     const LitRef<CLitPropertySet> clone = LitClone<CLitPropertySet>(manager);
     EXPECT_EQ(clone->GetClassName(), "CLitPropertySet");
     EXPECT_EQ(clone->GetCount(), 1u);
+}
+
+TEST(LitPropertySet, a_number_that_differs_by_rounding_is_the_same) {
+    using Number = CLitPropNumerical<float>;
+    const auto measure = [](QStringView name, std::int32_t unit, float value) {
+        const auto number = LitMake<Number>(name);
+        number->SetUnitType(unit);
+        number->SetValue(value);
+        const auto set = LitMake<CLitPropertySet>();
+        set->AddProperty(number);
+        return set;
+    };
+    const struct {
+        QStringView m_name;
+        std::int32_t m_unit;
+        float m_value, m_other;
+        bool m_isSame;
+    } cases[] = {// The second one was given in inches.
+                 {u"Meta.Cut", CLitUnit::LIT_UNIT_LENGTH, 28, 28.000002f, true},
+                 {u"Meta.Cut", CLitUnit::LIT_UNIT_LENGTH, 123456.7f, 123456.8f, false},
+                 {u"Meta.Order", CLitUnit::LIT_UNIT_NONE, 4711001, 4711002, false},
+                 // In a group that is turned and scaled.
+                 {u"Lamp.Width", CLitUnit::LIT_UNIT_LENGTH, 28, 28.00001f, true},
+                 {u"Lamp.Width", CLitUnit::LIT_UNIT_LENGTH, 28, 28.01f, false}};
+    for (const auto& [name, unit, value, other, isSame] : cases) {
+        const auto common = measure(name, unit, value), all = measure(name, unit, value);
+        common->IntersectWith(*measure(name, unit, other));
+        all->CombineWith(*measure(name, unit, other));
+        EXPECT_EQ(common->FindPropertyByName(name)->IsChanged(), isSame) << value << ' ' << other;
+        EXPECT_EQ(all->FindPropertyByName(name)->IsChanged(), isSame) << value << ' ' << other;
+    }
 }

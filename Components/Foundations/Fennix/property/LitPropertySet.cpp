@@ -3,6 +3,7 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertyCaption.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitSameNumber.h"
 
 #include "platform/Registry.h"
 #include "platform/Xml.h"
@@ -154,10 +155,12 @@ static bool HaveEqualValues(const CLitProperty& one, const CLitProperty& other) 
     if (theirs && theirs->IsChanged() && choice->GetItems() != theirs->GetItems())
         if (const QString text = choice->GetValueLabelText(); !text.isEmpty())
             return IsCaptionOf(theirs->GetValueLabelText(), GetCaptionKey(text));
-    if (one.GetMarks() == other.GetMarks()) return one.IsEqual(&other);
+    if (one.IsEqual(&other)) return true;
+    const bool isSameNumber = LitIsSameNumber(one, other);
+    if (!isSameNumber && one.GetMarks() == other.GetMarks()) return false;
     const LitRef<CLitProperty> marked = LitClone(other);
     marked->SetMarks(one.GetMarks());
-    return one.IsEqual(marked.get());
+    return isSameNumber ? one.IsSameBase(*marked) : one.IsEqual(marked.get());
 }
 
 void CLitPropertySet::IntersectWith(const CLitPropertySet& other) {
