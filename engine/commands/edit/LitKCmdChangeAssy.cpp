@@ -15,6 +15,8 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -28,6 +30,13 @@ namespace {
 std::int32_t GetLocationId() {
     static const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     return id;
+}
+
+/// Whether the animation moves the group evenly, or it starts and ends slowly.
+LitRef<CLitPropEnum> GetTimeFunction(const CLitKAssyGroup& group) {
+    static const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Actor.Time.Func");
+    const LitRef<CLitProperty> function = group.GetPropertyById(id);
+    return LitRef(dynamic_cast<CLitPropEnum*>(function.get()));
 }
 
 /// Null without an animation of the place.
@@ -60,6 +69,52 @@ std::vector<CLitKAssyGroup*> ListFrameParents(const CLitKAssyGroup& group) {
     return parents;
 }
 
+/// Those that the animation moves and that aren't among the others.
+std::vector<CLitKAssyGroup*> ListMoving(const std::vector<CLitKAssyGroup*>& groups,
+                                        const std::vector<CLitKAssyGroup*>& others) {
+    std::vector<CLitKAssyGroup*> moving;
+    for (CLitKAssyGroup* const group : groups) {
+        const CLitTrack* const track = group->GetTrack(GetLocationId());
+        if (!track || std::ranges::find(others, group) != others.end()) continue;
+        std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+        track->AppendChanges(changes);
+        if (!changes.empty()) moving.push_back(group);
+    }
+    return moving;
+}
+
+std::set<std::int32_t> ListKeyTimes(const std::vector<CLitKAssyGroup*>& groups) {
+    std::set<std::int32_t> times;
+    for (const CLitKAssyGroup* const group : groups)
+        for (const auto& [time, key] : GetLocationKeys(*group)->GetKeys())
+            times.insert(time);
+    return times;
+}
+
+/// From key to key an object goes straight on. Where a group has led it around an axis, it gets
+/// keys in between.
+template <class GetPlace>
+void AddBends(CLitKeyMap& keys, std::int32_t from, std::int32_t to, const GetPlace& getPlace) {
+    constexpr float STRAIGHT = 0.03f, ROUNDING = 1e-5f;
+    const auto getOrigin = [](const CLitProperty& place) {
+        const auto* const location = dynamic_cast<const CLitPropLocation*>(&place);
+        return location ? location->GetValue().GetFrame().GetOrigin() : sglVec3f();
+    };
+    const std::int32_t middle = from + (to - from) / 2;
+    if (middle == from) return;
+    const sglVec3f start = getOrigin(*keys.GetValueAt(from)),
+                   way = getOrigin(*keys.GetValueAt(to)) - start;
+    const LitRef<CLitProperty> place = getPlace(middle);
+    const float length = way.length();
+    if (length <= ROUNDING * std::max(start.length(), 1.0f) ||
+        way.cross(getOrigin(*place) - start).length() <= STRAIGHT * length * length)
+        return;
+    dynamic_cast<CLitPropLocation&>(*place).m_bOnWay = true;
+    keys.AddKeyValue(middle, place);
+    AddBends(keys, from, middle, getPlace);
+    AddBends(keys, middle, to, getPlace);
+}
+
 /// They stand in the order of the tree, which has changed.
 void ReorderCuttingPlanes(CLitViewportManager& viewports) {
     const auto planes = viewports.GetCuttingPlanes();
@@ -79,7 +134,12 @@ public:
 
     /// The groups with all those above them, from the inside out.
     Transfer(const CLitVornic& core, const Groups& from, const Groups& to)
-        : m_from(from), m_to(to), m_present(GetMatrix(&GetPresentPlace)) {
+        : m_from(from),
+          m_to(to),
+          m_present(GetMatrix(&GetPresentPlace)),
+          m_formerlyMoving(ListMoving(from, to)),
+          m_formerTimes(ListKeyTimes(m_formerlyMoving)),
+          m_newTimes(ListKeyTimes(ListMoving(to, from))) {
         const float distance = std::max(GetWorldFrame(from, &GetPresentPlace).GetOrigin().length(),
                                         GetWorldFrame(to, &GetPresentPlace).GetOrigin().length());
         m_fTolerance = ROUNDING * std::max(distance, 1.0f);
@@ -97,14 +157,30 @@ public:
     /// False when only keys may be in different places.
     bool IsNeeded() const {
         return m_present != sglIdentity<float> || m_atStart != sglIdentity<float> ||
-               std::ranges::any_of(
-                   m_inViews, [](const auto& view) { return view.second != sglIdentity<float>; });
+               !m_formerTimes.empty() || std::ranges::any_of(m_inViews, [](const auto& view) {
+                   return view.second != sglIdentity<float>;
+               });
     }
     const sglMatrixf& GetPresent() const { return m_present; }
     /// Of the animation, which goes for what isn't animated itself, too.
     const sglMatrixf& GetAtStart() const { return m_atStart; }
     const std::vector<std::pair<LitRef<CLitView>, sglMatrixf>>& GetInViews() const {
         return m_inViews;
+    }
+    /// The innermost that has moved what the group holds; null for none.
+    const CLitKAssyGroup* GetFormerMover() const {
+        return m_formerlyMoving.empty() ? nullptr : m_formerlyMoving.front();
+    }
+    /// When an object needs keys, with those that it has, or null: it goes on alone as it went with
+    /// its former groups. The new ones take it along from its last key on.
+    std::set<std::int32_t> ListTimes(const CLitKeyMap* keys) const {
+        std::set<std::int32_t> times = m_formerTimes;
+        if (keys)
+            for (const auto& [time, key] : keys->GetKeys())
+                times.insert(time);
+        if (!times.empty())
+            times.insert(m_newTimes.begin(), m_newTimes.lower_bound(*times.rbegin()));
+        return times;
     }
     const sglMatrixf& GetAt(std::int32_t time) {
         const auto [place, isNew] = m_atTimes.try_emplace(time);
@@ -165,6 +241,9 @@ private:
     const Groups m_from;
     const Groups m_to;
     const sglMatrixf m_present;
+    const Groups m_formerlyMoving;
+    const std::set<std::int32_t> m_formerTimes;
+    const std::set<std::int32_t> m_newTimes;
     sglMatrixf m_atStart;
     /// Of distances
     float m_fTolerance = 0;
@@ -219,7 +298,22 @@ void CLitKCmdChangeAssy::MoveActors(const CLitSelection& selection, CLitAssyGrou
 CLitKCmdChangeAssy::Placement CLitKCmdChangeAssy::GetPlacement(const CLitKAssyGroup& group) {
     const CLitProperty* const neutral = group.GetNeutralProperty(GetLocationId());
     return {group.GetLocalLocation(), neutral ? LitClone(*neutral) : nullptr,
-            GetLocationKeys(group)};
+            GetLocationKeys(group), GetTimeFunction(group)};
+}
+
+void CLitKCmdChangeAssy::SetKeys(CLitKAssyGroup& group, const LitRef<CLitKeyMap>& keys) {
+    CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    LitRef<CLitTrack> track(group.GetTrack(GetLocationId()));
+    const bool hadKeys = track && !track->IsEmpty(), hasKeys = keys && keys->GetCount() > 0;
+    if (!keyframer || (!hadKeys && !hasKeys)) return;
+    // Its former groups have moved what had none.
+    const bool isOfAnimation = !hadKeys || track->IsOfAnimation();
+    // A track that goes keeps its keys for the steps that hold it.
+    if (!hadKeys || !hasKeys) track = LitMake<CLitTrack>(group.FindModifier(GetLocationId(), true));
+    track->SetKeyMap(keys);
+    if (isOfAnimation) track->SetOfAnimation();
+    keyframer->AttachTracks({track});
+    m_changedTracks.push_back(track);
 }
 
 void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& placement) {
@@ -228,27 +322,41 @@ void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& pl
         group.SetNeutralValue(placement.m_neutral.get());
     else if (neutral && neutral->RemoveProperty(GetLocationId()) && neutral->GetCount() == 0)
         group.SetNeutralSet(nullptr);
-    if (CLitTrack* const track = group.GetTrack(GetLocationId()); track && placement.m_keys) {
-        const bool isOfAnimation = track->IsOfAnimation();
-        track->SetKeyMap(placement.m_keys);
-        if (isOfAnimation) track->SetOfAnimation();
+    const LitRef<CLitPropEnum> function = GetTimeFunction(group);
+    if (function && placement.m_timeFunction &&
+        !function->IsEqual(placement.m_timeFunction.get())) {
+        group.SetTimeFunction(placement.m_timeFunction.get());
+        group.SetNeutralValue(placement.m_timeFunction.get());
     }
+    SetKeys(group, placement.m_keys);
     group.SetLocalLocation(placement.m_location);
 }
 
 CLitKCmdChangeAssy::Placement CLitKCmdChangeAssy::GetMovedPlacement(CLitKAssyGroup& group,
                                                                     Transfer& transfer) {
     if (!group.HasNeutralProperty(GetLocationId())) group.AddNeutralProperty(GetLocationId());
-    Placement placement{group.GetLocalLocation(), {}, {}};
+    Placement placement{group.GetLocalLocation(), {}, {}, {}};
     placement.m_location.ApplyMatrix(transfer.GetPresent());
     // Some offer no place that could be edited.
-    if (const CLitProperty* const neutral = group.GetNeutralProperty(GetLocationId()))
-        placement.m_neutral = CopyMoved(*neutral, transfer.GetAtStart());
-    if (const CLitKeyMap* const keys = GetLocationKeys(group)) {
-        placement.m_keys = LitMake<CLitKeyMap>();
-        for (const auto& [time, key] : keys->GetKeys())
-            placement.m_keys->AddKeyValue(time, CopyMoved(*key->GetValue(), transfer.GetAt(time)));
-    }
+    CLitProperty* const neutral = group.GetNeutralProperty(GetLocationId());
+    if (!neutral) return placement;
+    placement.m_neutral = CopyMoved(*neutral, transfer.GetAtStart());
+    placement.m_keys = LitMake<CLitKeyMap>();
+    CLitTrack* const track = group.GetTrack(GetLocationId());
+    const CLitKeyMap* const keys = track && !track->IsEmpty() ? track->GetKeyMap() : nullptr;
+    if (!keys && transfer.GetFormerMover())
+        placement.m_timeFunction = GetTimeFunction(*transfer.GetFormerMover());
+    const auto getPlace = [&](std::int32_t time) {
+        LitRef<CLitProperty> place(keys ? keys->GetValueAt(time) : neutral);
+        if (!place) place = track->GetValueAt(float(time));
+        return CopyMoved(*place, transfer.GetAt(time));
+    };
+    const std::set<std::int32_t> times = transfer.ListTimes(keys);
+    for (const std::int32_t time : times)
+        placement.m_keys->AddKeyValue(time, getPlace(time));
+    for (auto time = times.begin(); time != times.end() && std::next(time) != times.end(); ++time)
+        if (transfer.GetAt(*time) != transfer.GetAt(*std::next(time)))
+            AddBends(*placement.m_keys, *time, *std::next(time), getPlace);
     return placement;
 }
 
@@ -358,6 +466,9 @@ bool CLitKCmdChangeAssy::Apply() {
             track->SetOrigin(scenario);
             returned.push_back(track.get());
         }
+    const std::vector<LitRef<CLitTrack>> changed = std::exchange(m_changedTracks, {});
+    for (const LitRef<CLitTrack>& track : changed)
+        returned.push_back(track.get());
     if (!returned.empty() && keyframer)
         keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, returned);
     if (hasChildren) MarkScenarios(*m_pVornic);

@@ -7,6 +7,7 @@
 class CLitKAssyGroup;
 class CLitKeyMap;
 class CLitProperty;
+class CLitPropEnum;
 class CLitScenario;
 class CLitSelection;
 class CLitView;
@@ -53,10 +54,14 @@ private:
         CLitLocation m_location;
         LitRef<CLitProperty> m_neutral;
         LitRef<CLitKeyMap> m_keys;
+        /// Null stays as it is.
+        LitRef<CLitPropEnum> m_timeFunction;
     };
 
     static Placement GetPlacement(const CLitKAssyGroup& group);
-    static void SetPlacement(CLitKAssyGroup& group, const Placement& placement);
+    void SetPlacement(CLitKAssyGroup& group, const Placement& placement);
+    /// Of the place; null for none.
+    void SetKeys(CLitKAssyGroup& group, const LitRef<CLitKeyMap>& keys);
     static Placement GetMovedPlacement(CLitKAssyGroup& group, Transfer& transfer);
     /// Notes the places in views that change.
     void MoveRecords(CLitKAssyGroup& group, const Transfer& transfer);
@@ -69,6 +74,8 @@ private:
     CLitVornic* m_pVornic; // not owned
     std::unordered_map<const CLitAssyNode*, Placement> m_before;
     std::vector<Record> m_records;
+    /// By the present step
+    std::vector<LitRef<CLitTrack>> m_changedTracks;
     // With their scenarios, which are only compared.
     std::vector<std::pair<LitRef<CLitTrack>, CLitScenario*>> m_takenOver;
     LitRestingVisibility m_resting;

@@ -31,6 +31,8 @@
 #include "platform/Xml.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <cmath>
+
 namespace {
 
 struct Warnings : CFennixGUIServices {
@@ -97,13 +99,13 @@ protected:
         part->SetDisplayName(name);
         return part;
     }
-    /// From x = 0 to x = 10 in ten frames.
-    void Animate(CLitKAssyGroup& group) {
+    /// From x = 0 to x = 10.
+    void Animate(CLitKAssyGroup& group, std::int32_t first = 0, std::int32_t last = 10) {
         const auto track = LitMake<CLitTrack>(group.MakeLocationModifier());
         const auto keys = LitMake<CLitKeyMap>();
-        for (const std::int32_t time : {0, 10}) {
+        for (const std::int32_t time : {first, last}) {
             CLitLocation location;
-            location.SetFrame(At(float(time)), false);
+            location.SetFrame(At(time == last ? 10 : 0), false);
             const auto value = LitMake<CLitPropLocation>(track->GetPropertyId());
             value->SetValue(location);
             keys->AddKeyValue(time, value);
@@ -343,6 +345,96 @@ TEST_F(LitAssemblyCommandsTest, MovedPartsStayWhereTheyAreInSpace) {
     EXPECT_FALSE(wrong->SetParent(b.get(), b.get()));
     EXPECT_FALSE(wrong->SetParent(&GetRoot(), b.get()));
     EXPECT_FALSE(wrong->SetParent(last.get(), a.get()));
+}
+
+TEST_F(LitAssemblyCommandsTest, AMovedPartGoesOnAsBeforeAndThenWithItsNewGroup) {
+    const auto early = MakeGroup("Early"), late = MakeGroup("Late"), still = MakeGroup("Still");
+    Animate(*early, 10, 20);
+    Animate(*late, 30, 40);
+    const struct {
+        const char* m_name;
+        CLitAssyGroup *m_from, *m_to;
+        /// First and last frame of its own way
+        std::vector<std::int32_t> m_way;
+        /// At the frames 10, 15, 20, 30, 35 and 50; as before if there is nothing after
+        std::vector<float> m_before, m_after;
+    } cases[] = {
+        {"Leaves", early.get(), still.get(), {}, {0, 5, 10, 10, 10, 10}, {}},
+        {"Joins", still.get(), late.get(), {}, {0, 0, 0, 0, 0, 0}, {0, 0, 0, 0, 5, 10}},
+        {"Both", early.get(), late.get(), {}, {0, 5, 10, 10, 10, 10}, {0, 5, 10, 10, 15, 20}},
+        {"Leaves with a way", early.get(), still.get(), {30, 40}, {0, 5, 10, 10, 15, 20}, {}},
+        {"Joins with a way", still.get(), late.get(), {0, 50}, {2, 3, 4, 6, 7, 10}, {}},
+        {"Joins before its way", still.get(), late.get(), {40, 50}, {0, 0, 0, 0, 0, 10}, {}},
+    };
+    std::vector<LitRef<PlainPart>> parts;
+    for (const auto& part : cases) {
+        parts.push_back(MakeNamed(part.m_name, part.m_from));
+        if (!part.m_way.empty()) Animate(*parts.back(), part.m_way[0], part.m_way[1]);
+    }
+    const auto expectMoved = [&](bool isMoved) {
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const auto& [name, from, to, way, before, after] = cases[i];
+            std::vector<float> places;
+            for (const float time : {10, 15, 20, 30, 35, 50}) {
+                m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
+                GetRoot().PublishChanges();
+                places.push_back(std::round(100 * parts[i]->GetWorldFrame().GetOrigin().x) / 100);
+            }
+            EXPECT_EQ(places, isMoved && !after.empty() ? after : before) << name;
+        }
+        m_core->GetKeyframer()->SetTimePos(0, nullptr, true);
+    };
+    expectMoved(false);
+    const std::string before = Describe();
+    for (CLitAssyGroup* const target : {still.get(), late.get()}) {
+        LitValue<CLitSelection> selection;
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (cases[i].m_to == target) selection->Add(parts[i].get());
+        const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+        move->MoveActors(*selection, target);
+        GetHistory().PushCommand(move);
+    }
+    expectMoved(true);
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_EQ(Describe(), before);
+    expectMoved(false);
+    GetHistory().Redo();
+    GetHistory().Redo();
+    expectMoved(true);
+}
+
+TEST_F(LitAssemblyCommandsTest, APartOfATurningGroupGoesOnInItsCircle) {
+    const auto wheel = MakeGroup("Wheel"), still = MakeGroup("Still");
+    const auto slow = wheel->MakeTimeFunctionModifier();
+    auto& function = dynamic_cast<CLitPropEnum&>(*slow->GetProperty());
+    function.SetValue(1);
+    wheel->SetTimeFunction(&function);
+    const auto track = LitMake<CLitTrack>(wheel->MakeLocationModifier());
+    track->SetKeyMap(LitMake<CLitKeyMap>());
+    for (const auto& [time, axis] : {std::pair(0, sglVec3f(1, 0, 0)), {60, {0, 1, 0}}}) {
+        CLitLocation location;
+        location.SetFrame(CLitFrame({0, 0, 0}, axis, {-axis.y, axis.x, 0}), false);
+        const auto value = LitMake<CLitPropLocation>(track->GetPropertyId());
+        value->SetValue(location);
+        track->GetKeyMap()->AddKeyValue(time, value);
+    }
+    m_core->GetKeyframer()->AddTracks({track});
+    const auto part = MakeNamed("P", wheel.get()), mark = MakeNamed("Q", wheel.get());
+    part->SetLocalFrame(At(100));
+    mark->SetLocalFrame(At(100));
+    LitValue<CLitSelection> selection;
+    selection->Add(part.get());
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->MoveActors(*selection, still.get());
+    GetHistory().PushCommand(move);
+    for (int time = 0; time <= 60; time += 5) {
+        m_core->GetKeyframer()->SetTimePos(float(time), nullptr, true);
+        GetRoot().PublishChanges();
+        const sglVec3f place = part->GetWorldFrame().GetOrigin();
+        EXPECT_NEAR(place.distance(mark->GetWorldFrame().GetOrigin()), 0, 6) << time;
+        EXPECT_NEAR(place.length(), 100, 1) << time;
+    }
 }
 
 TEST_F(LitAssemblyCommandsTest, ACopyStartsAndEndsSlowlyWithoutItsSource) {
