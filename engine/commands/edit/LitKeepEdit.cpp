@@ -6,6 +6,7 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdKeepValues.h"
 #include "engine/commands/edit/LitRestAsLeft.h"
+#include "engine/commands/edit/LitScaleChange.h"
 #include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
@@ -276,7 +277,12 @@ private:
             if (rest && 0 < start && start < now) SetKeyAt(start, object, *rest);
             return now <= beginning;
         }
-        KeepOtherSteps(object, value, *track, changes);
+        // Pages set the keys between which they want it to grow.
+        const LitRef<CLitProperty> former =
+            platform::Unattended::isScriptAtWork() ? nullptr : track->GetValueAt(float(now));
+        const LitScaleChange scale(former.get(), value);
+        if (scale) KeepScale(object, *track, scale);
+        KeepOtherSteps(object, value, *track, changes, scale);
         return changes.empty() && count == 1 && track->GetFirstKeyTime() == now;
     }
 
@@ -298,9 +304,23 @@ private:
         return next == markers.begin() ? 0 : std::prev(next)->first;
     }
 
+    /// A part has its new size wherever the animation moves it, unless it has one of its own there.
+    void KeepScale(CLitModifiable& object, const CLitTrack& track, const LitScaleChange& scale) {
+        const auto keep = [&](std::int32_t time, CLitProperty& place) {
+            const LitRef<CLitProperty> changed = scale.ApplyTo(place);
+            if (changed != &place) SetKeyAt(time, object, *changed);
+        };
+        // It begins as it rests.
+        CLitProperty* const rest = object.GetNeutralProperty(track.GetPropertyId());
+        if (rest && track.GetFirstKeyTime() > 0) keep(0, *rest);
+        for (const auto& [time, key] : track.GetKeyMap()->GetKeys())
+            keep(time, *key->GetValue());
+    }
+
     /// It stays as it was in the steps before, and as it is made now until it changes again.
     void KeepOtherSteps(CLitModifiable& object, const CLitProperty& value, CLitTrack& track,
-                        const std::vector<std::pair<std::int32_t, std::int32_t>>& changes) {
+                        const std::vector<std::pair<std::int32_t, std::int32_t>>& changes,
+                        const LitScaleChange& scale) {
         const std::optional<std::int32_t> start = FindStartOfChange(object, value);
         if (!start) return;
         const auto now = std::int32_t(m_keyframer.GetTime());
@@ -313,7 +333,7 @@ private:
         }
         const CLitKey* const former = track.GetKeyMap()->FindKeyAtOrBefore(now - 1);
         if (!isChanging && *start > 0 && (former->GetTime() >= now || former->GetTime() < *start))
-            SetKeyAt(*start, object, *track.GetValueAt(float(*start)));
+            SetKeyAt(*start, object, *scale.ApplyTo(*track.GetValueAt(float(*start))));
         for (const auto& [time, key] : track.GetKeyMap()->GetKeys())
             if (now < time && time <= end) SetKeyAt(time, object, value);
     }

@@ -606,6 +606,50 @@ TEST_F(LitKeepEditTest, WhatIsMovedInAStepStaysWhereItWasInTheStepsBefore) {
     }
 }
 
+TEST_F(LitKeepEditTest, APartKeepsItsNewSizeWhileItMoves) {
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    CLitActor& bolt = *m_document.m_bolt;
+    for (const int time : {0, 50, 100, 150})
+        keyframer.AddMarker(LitMake<CLitMarker>(time, "Step"));
+    const auto resize = [&](float time, float scale) {
+        keyframer.SetTimePos(time, nullptr, true);
+        m_document.Change(bolt, Make<CLitPropNumerical<float>>(u"Scale.X", scale));
+    };
+    // It grows in the last step.
+    resize(150, 2);
+    for (const float time : {50, 100}) {
+        keyframer.SetTimePos(time, nullptr, true);
+        m_document.Change(bolt, MakePlace({time, 0, 9}));
+    }
+    const auto describe = [&] {
+        QStringList texts;
+        for (const int time : {0, 50, 100, 150}) {
+            keyframer.SetTimePos(float(time), nullptr, true);
+            const sglVec3f scale = bolt.GetLocalLocation().GetSignedScale();
+            texts << QString("%1 at %2").arg(scale.x).arg(bolt.GetLocalFrame().GetOrigin().x);
+        }
+        return texts.join(", ").toStdString();
+    };
+    const std::string former = describe();
+    const struct {
+        float m_fTime, m_fScale;
+        const char* m_expected;
+    } edits[] = {
+        {100, 3, "3 at 0, 3 at 50, 3 at 100, 2 at 0"},
+        {0, -4, "-4 at 0, -4 at 50, -4 at 100, 2 at 0"},
+        {150, 5, "-4 at 0, -4 at 50, -4 at 100, 5 at 0"},
+        {150, -4, "-4 at 0, -4 at 50, -4 at 100, -4 at 0"},
+        {50, 2, "2 at 0, 2 at 50, 2 at 100, 2 at 0"},
+    };
+    for (const auto& [time, scale, expected] : edits) {
+        resize(time, scale);
+        EXPECT_EQ(describe(), expected);
+    }
+    for (std::size_t i = 0; i < std::size(edits); ++i)
+        m_document.Undo();
+    EXPECT_EQ(describe(), former);
+}
+
 TEST_F(LitKeepEditTest, TheGroundIsChangedInTheShownViewAlone) {
     CLitActorGround& ground = *GetCore().GetSceneManager()->GetEnvironmentActor();
     CLitLocation height;
