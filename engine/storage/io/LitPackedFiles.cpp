@@ -55,6 +55,16 @@ LitEntryContent GetSource(const QString& file, const LitEntryContent& entry) {
 
 void LitPackedFiles::AddUnpacked(const QString& package, const QString& folder) {
     const QString source = LitGetRealPath(package);
+    // One that has itself been unpacked comes back before what it holds.
+    std::vector<Copy> around;
+    for (QString inner = source; CLitIO::FindWorkFolder(inner); inner = around.back().m_package) {
+        const QString outer = LitGetRealPath(LitGetPackageOfFolder(CLitIO::GetFolder(inner)));
+        const auto packed = CLitVRKReader::ListContents(outer);
+        const auto content = packed.find(GetEntryKey(inner));
+        if (content == packed.end()) break;
+        around.push_back({outer, inner, content->second, content->second});
+    }
+    m_unpacked.insert(m_unpacked.end(), around.rbegin(), around.rend());
     auto contents = CLitVRKReader::ListContents(source);
     for (const QString& name : QDir(folder).entryList(QDir::Files | QDir::Hidden))
         m_unpacked.push_back(
@@ -117,7 +127,7 @@ bool LitPackedFiles::Unpack(const Copy& copy, const QStringList& passwords) {
     if (QFileInfo::exists(copy.m_place)) return true;
     if (!IsIn(ListPresentContents(copy.m_package), copy.m_place, copy.m_content)) return false;
     const QString folder = CLitIO::GetFolder(copy.m_place);
-    CLitIO::CreateFolder(folder, true);
+    if (!CLitIO::RestoreWorkFolder(folder)) CLitIO::CreateFolder(folder, true);
     const QStringList candidates = QStringList(QString()) + passwords;
     return std::ranges::any_of(candidates, [&](const QString& password) {
         QString place;

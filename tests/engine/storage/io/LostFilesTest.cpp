@@ -217,3 +217,30 @@ TEST_F(LostFilesTest, what_a_package_holds_is_found_after_its_unpacked_files_wer
         EXPECT_EQ(file.readAll(), "read me");
     }
 }
+
+TEST_F(LostFilesTest, what_a_chapter_holds_comes_back_from_the_handbook_that_it_came_in) {
+    const auto write = [this](const char* name, const QString& linked) {
+        Write(name, R"(<CLitActorMesh Ident="p"><Neutral><Link Value=")" + linked.toUtf8() +
+                        R"(" ResourcePack="1"/></Neutral></CLitActorMesh>)");
+    };
+    const QString note = At("share/note.txt"), chapter = At("share/chapter.vrk");
+    ASSERT_TRUE(platform::saveFile(note, "read me"));
+    write("share/a.vrkXml", note);
+    ASSERT_TRUE(Save(*OpenDocument(At("share/a.vrkXml")), "share/chapter.vrk"));
+    write("share/b.vrkXml", chapter);
+    ASSERT_TRUE(Save(*OpenDocument(At("share/b.vrkXml")), "mine/book.vrk"));
+    SetShareThere(false);
+    LitRef<CLitVornic> book = OpenDocument(At("mine/book.vrk"));
+    const QFileInfo unpacked(book->GetIOManager()->FindResourceFile(chapter));
+    ASSERT_TRUE(unpacked.isFile());
+    const LitRef<CLitVornic> core = OpenDocument(unpacked.filePath());
+    book = nullptr;
+    const QFileInfo shown(core->GetIOManager()->FindResourceFile(note));
+    ASSERT_TRUE(shown.isFile() && shown.dir().removeRecursively());
+    ASSERT_TRUE(unpacked.dir().removeRecursively());
+    ASSERT_TRUE(Save(*core, "mine/chapter.vrk"));
+    const LitRef<CLitVornic> saved = OpenDocument(At("mine/chapter.vrk"));
+    QFile file(saved->GetIOManager()->FindResourceFile(note));
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_EQ(file.readAll(), "read me");
+}
