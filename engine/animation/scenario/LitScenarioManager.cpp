@@ -18,6 +18,7 @@
 #include "engine/scene/group/LitProductUnit.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
@@ -251,6 +252,7 @@ bool CLitScenarioManager::LoadRoot(LitScenarioReader& reader, const QString& pat
         isRead = Read(reader, path, *root, tracks);
         ApplyTracks(tracks);
     }
+    m_lostFiles = reader.GetLostFiles();
     KeepUnloaded(reader);
     SetRoot(root);
     AddLoadedTracks(tracks);
@@ -309,13 +311,15 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
 }
 
 LitTakenAlong CLitScenarioManager::ReadChildren(const platform::XmlDocument& document,
-                                                CLitScenario& root, LitScenarioTracks& tracks) {
+                                                CLitScenario& root, LitScenarioTracks& tracks,
+                                                QStringList* lostFiles) {
     // They are stretched by their whole length and find their nodes among all that are there.
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT_TRACKS, ListGroups());
     const AnimationUpdate update(*m_pVornic);
     const QScopedValueRollback loading(m_bLoading, true);
     reader.ReadScenario(document, m_root->m_strAbsoluteFilename, root, tracks);
     if (reader.IsIncomplete()) m_pVornic->GetIOManager()->SetIncomplete(true);
+    if (lostFiles) *lostFiles = reader.GetLostFiles();
     return reader.GetTakenAlong();
 }
 
@@ -366,7 +370,13 @@ void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
     AddUnloaded(document, isLoaded);
     const AnimationUpdate update(*m_pVornic);
     LitScenarioTracks tracks;
-    const LitTakenAlong takenAlong = ReadChildren(document, *m_root, tracks);
+    QStringList lostFiles;
+    const LitTakenAlong takenAlong = ReadChildren(document, *m_root, tracks, &lostFiles);
+    for (const QString& file : lostFiles)
+        if (!m_lostFiles.contains(file))
+            LitReportFileError(m_pVornic, LIT_FILE_LACKS_OTHER,
+                               {m_pVornic->GetDocumentPath(), file});
+    m_lostFiles = lostFiles;
     for (const auto& [child, arrangement] : present)
         Arrange(*child, arrangement);
     std::erase_if(m_unloaded, [&](const Unloaded& object) {

@@ -121,8 +121,9 @@ private:
                 const CLitKAssyGroup* group);
     bool Read(LitScenarioReader& reader, const QString& path, CLitScenario& scenario,
               LitScenarioTracks& tracks);
+    /// What can't be read is listed.
     LitTakenAlong ReadChildren(const platform::XmlDocument& document, CLitScenario& root,
-                               LitScenarioTracks& tracks);
+                               LitScenarioTracks& tracks, QStringList* lostFiles = nullptr);
     /// The tracks that a reload would replace, as it would have them, with their present origins.
     /// Nothing when all scenarios are arranged as they were loaded.
     LitScenarioTracks ReadArrangedTracks();
@@ -157,6 +158,8 @@ private:
     CLitModifiable* FindLackingProduct(const QString& identifier) const;
 
     LitRef<CLitScenario> m_root;
+    // References that led nowhere when the files were last read. The user knows of them.
+    QStringList m_lostFiles;
     // They may outlive the manager, and their place in the tree.
     std::vector<LitRef<CLitScenario>> m_observed;
     // Of the observed ones, as they were loaded.

@@ -97,6 +97,7 @@ const LitScenarioReader::File* LitScenarioReader::Open(const QString& reference)
     if (!m_core.GetIOManager()->ResolvePath(CLitURI(reference), LIT_PATH_SCENARIO, resolved,
                                             file.m_bInDataPath)) {
         Complain(TEXT_SCENARIO_NOT_FOUND, {reference});
+        m_lostFiles << reference;
         return nullptr;
     }
     CLitURI local;
@@ -104,6 +105,7 @@ const LitScenarioReader::File* LitScenarioReader::Open(const QString& reference)
         !file.m_xml.load(ToSystemPath(local.ToString())) ||
         !IsScenario(file.m_xml.documentElement())) {
         m_bIncomplete = true;
+        m_lostFiles << reference;
         return nullptr;
     }
     file.m_location = HidePasswords(resolved.ToString());

@@ -67,6 +67,8 @@ public:
     const LitTakenAlong& GetTakenAlong() const { return m_takenAlong; }
     /// Something that the files hold wasn't read.
     bool IsIncomplete() const { return m_bIncomplete; }
+    /// References to those that aren't there, or are damaged.
+    const QStringList& GetLostFiles() const { return m_lostFiles; }
     /// What the user is to be told when nothing is half made any more, each text once.
     const QStringList& GetMessages() const { return m_messages; }
 
@@ -151,5 +153,6 @@ private:
     LitTakenAlong m_takenAlong;
     QSet<QString> m_missed;
     QStringList m_messages;
+    QStringList m_lostFiles;
     bool m_bIncomplete = false;
 };

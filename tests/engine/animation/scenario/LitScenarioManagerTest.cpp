@@ -580,6 +580,17 @@ TEST_F(LitScenarioManagerTest, AFileThatIsNoScenarioLeavesTheAnimation) {
     EXPECT_TRUE(m_core->GetIOManager()->IsIncomplete());
 }
 
+TEST_F(LitScenarioManagerTest, PeopleHearOnceWhichFileIsGoneWhenPartsAreLoaded) {
+    OpenWith(File(Child(0, "rim.vrkSce")));
+    const std::string keys = Keys();
+    QFile::rename(At("rim.vrkSce"), At("elsewhere"));
+    for (int i = 0; i < 2; ++i)
+        Manager().ExtendScenario({&Node("Bike.Wheel.Rim")});
+    EXPECT_EQ(m_core->GetErrorManager()->GetErrors().size(), 1);
+    EXPECT_NE(ErrorsOf(*m_core).find("rim.vrkSce"), std::string::npos);
+    EXPECT_EQ(Keys(), keys);
+}
+
 TEST_F(LitScenarioManagerTest, AnotherAnimationIsntPlayedToTheEndOfTheOneBefore) {
     OpenWith(File({}, Moves("Bike.Wheel.Rim", {{0, 0}, {50, 10}})));
     Write("other.vrkSce", File({}, Moves("Bike.Wheel.Rim", {{0, 0}, {9, 30}})));
