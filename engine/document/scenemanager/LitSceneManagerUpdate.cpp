@@ -12,6 +12,7 @@
 #include "engine/document/scenemanager/LitIEnvironment.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitActorFactory.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -25,6 +26,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKPackage.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -267,7 +269,8 @@ void CLitSceneManager::LoadAndShow(Update& update) {
     TakeIn(update.m_branches, update.m_actors);
     LitRestAsLeft(update.m_actors);
     const LitFileErrorScope errors(*m_pVornic);
-    if (m_pVornic->GetProjectOptions().GetLoadVisibleActorsOnly()) LoadShownActors(update.m_actors);
+    // What isn't seen waits on.
+    if (!CLitActorFactory::IsGeometryWanted(*m_pVornic, {})) LoadShownActors(update.m_actors);
     FileOwnActors();
     UpdateChangedScene();
     BuildDefaultView();

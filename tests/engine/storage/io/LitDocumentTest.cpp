@@ -618,6 +618,20 @@ TEST_F(LitDocumentTest, geometry_that_waits_is_saved_all_the_same) {
     EXPECT_EQ(HeightOf(*again, "copy"), 1);
 }
 
+TEST_F(LitDocumentTest, parts_that_are_seen_have_their_geometry_whatever_waits) {
+    const LitRef<CLitVornic> made = MakeParts();
+    Part(*made, "copy")->SetVisibilityState(LIT_INVISIBLE, true);
+    Save(*made, "a.vrkXml");
+    for (const auto set :
+         {&CLitProjectSet::SetLoadVisibleActorsOnly, &CLitProjectSet::SetLoadScenario}) {
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        ((*CLitProjectSet::Pending()).*set)(true);
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        EXPECT_EQ(HeightOf(*core, "rod"), 3);
+        EXPECT_EQ(HeightOf(*core, "copy"), -1);
+    }
+}
+
 TEST_F(LitDocumentTest, people_hear_once_of_geometry_that_is_gone_when_it_is_wanted) {
     WriteObjects("plant.vrkXml", R"(<CLitAssyGroup Ident="unit" IsInstanceOf="unit.vrkXml"/>)");
     for (const char* const name : {"unit.vrkXml", "plant.vrkXml"}) {
