@@ -291,9 +291,9 @@ void KeepShownText(CLitText& text, const QString& shown) {
 }
 
 /// The same of other objects, whose references give way to it. False when all are here.
-bool KeepLostQuotes(CLitActor& text, const platform::XmlElement& quotes) {
-    const std::optional<QString> string = FillLostQuotes(text, quotes);
-    if (string) SetPastedValue<CLitPropString>(text, u"Text.String", *string);
+bool KeepLostQuotes(CLitActor& actor, QStringView key, const platform::XmlElement& quotes) {
+    const std::optional<QString> string = FillLostQuotes(actor, key, quotes);
+    if (string) SetPastedValue<CLitPropString>(actor, key, *string);
     return string.has_value();
 }
 
@@ -843,8 +843,9 @@ void LitPastedObjects::Insert(int number) {
                                pasted.m_ownerFrames.contains(LIT_ANCHOR_TARGET) &&
                                !text->GetAnchorPart();
         if (lacksPart) KeepShownText(*text, pasted.m_shownText);
-        const bool keepsText =
-            lacksPart || (!actor.IsMeasurement() && KeepLostQuotes(actor, quotes));
+        const bool keepsText = lacksPart || (!actor.IsMeasurement() &&
+                                             KeepLostQuotes(actor, LIT_QUOTING_TEXT, quotes));
+        KeepLostQuotes(actor, LIT_QUOTING_TOOL_TIP, quotes);
         const bool isLost = text && lostAnchors && !isVersion && !PointsAtAnything(*text);
         if (isLost) lostTexts.push_back(text);
         if (isLabel && !isLost) labels.push_back(text);

@@ -13,22 +13,24 @@
 #include <functional>
 #include <map>
 
-/// Empty for what shows its text as it stands.
-static QString GetQuotingString(const CLitActor& text) {
-    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Text.String");
-    const LitRef<CLitProperty> value = text.GetPropertyById(s_nId);
+/// Empty for what shows its text as it stands. Tool tips never do.
+static QString GetQuotingString(const CLitActor& actor, QStringView key) {
+    const LitRef<CLitProperty> value =
+        actor.GetPropertyById(CLitPropIDServer::Instance().GetID(key));
     const auto* const string = dynamic_cast<const CLitPropString*>(value.get());
-    return string && string->IsLinkedText() ? string->GetValue() : QString();
+    const bool quotes = string && (string->IsLinkedText() || key == LIT_QUOTING_TOOL_TIP);
+    return quotes ? string->GetValue() : QString();
 }
 
-void WriteQuotes(const CLitActor& text, const platform::XmlElement& list) {
-    const CLitVornic* const core = text.GetVornic();
+void WriteQuotes(const CLitActor& actor, const platform::XmlElement& list) {
+    const CLitVornic* const core = actor.GetVornic();
     if (!core) return;
     const auto find = [core](const QString& target) {
         return core->GetObjGlobalServer()->FindModifiable(target);
     };
-    const QString string = GetQuotingString(text);
-    QStringView rest = string;
+    const QString strings = GetQuotingString(actor, LIT_QUOTING_TEXT) + u'\n' +
+                            GetQuotingString(actor, LIT_QUOTING_TOOL_TIP);
+    QStringView rest = strings;
     for (qsizetype start; (start = rest.indexOf(LitTextReference::START)) >= 0;) {
         rest = rest.sliced(start);
         const auto reference = LitTextReference::Read(rest, find);
@@ -48,8 +50,9 @@ void WriteQuotes(const CLitActor& text, const platform::XmlElement& list) {
     }
 }
 
-std::optional<QString> FillLostQuotes(const CLitActor& text, const platform::XmlElement& list) {
-    const CLitAObjGlobalServer& server = *text.GetVornic()->GetObjGlobalServer();
+std::optional<QString> FillLostQuotes(const CLitActor& actor, QStringView key,
+                                      const platform::XmlElement& list) {
+    const CLitAObjGlobalServer& server = *actor.GetVornic()->GetObjGlobalServer();
     // With its unit before the same without.
     std::map<QString, QString, std::greater<>> lost;
     for (const platform::XmlElement& quote : list)
@@ -59,7 +62,7 @@ std::optional<QString> FillLostQuotes(const CLitActor& text, const platform::Xml
             lost[reference] = XmlGetAttribute(quote, "Text");
 
     QString filled;
-    const QString string = GetQuotingString(text);
+    const QString string = GetQuotingString(actor, key);
     QStringView rest = string;
     for (qsizetype start; (start = rest.indexOf(LitTextReference::START)) >= 0;) {
         filled += rest.first(start);

@@ -254,6 +254,23 @@ TEST_F(LitCopyPasteTest, ATextGoesOnSayingWhatItSaidOfAnotherPartThatIsGone) {
     }
 }
 
+TEST_F(LitCopyPasteTest, AToolTipGoesOnSayingWhatItSaidOfAPartThatIsGone) {
+    const auto plate = AddMesh("Plate", 0, 0), bolt = AddMesh("Bolt", 1, 0);
+    const auto label = AddSelectedLabel(plate.get());
+    const QString toolTip = "Beside $(" + bolt->GetIdent() + "#Actor.Name)";
+    Set<CLitPropString>(*label, u"Actor.LinkedToolTipPropertyName", "Label String");
+    Set<CLitPropString>(*label, u"Actor.ToolTip", toolTip);
+    ASSERT_TRUE(GetSelections().Copy());
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_EQ(GetPasted()->GetLabelText(), toolTip);
+    const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+    removal->RemoveActor(bolt.get());
+    GetHistory().PushCommand(removal);
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_EQ(GetPasted()->GetLabelText(), "Beside Bolt");
+    EXPECT_EQ(ListUnsaved(*GetPasted()), "");
+}
+
 TEST_F(LitCopyPasteTest, ACopiedLabelFollowsWhatItQuotesWhereThatIsThere) {
     const auto plate = AddMesh("Plate", 0, 0), bolt = AddMesh("Bolt", 1, 0);
     const auto label = AddSelectedLabel(plate.get());
