@@ -623,6 +623,21 @@ int CountSteps(const std::vector<Change>& changes) {
     return int(steps.size()) - 1;
 }
 
+/// Of equal nodes that were counted anew, one is new, which is 0 in these former numbers, and one
+/// has gone. New ones come before or behind the others, and leave them in their order: if that
+/// isn't so, it is the same one, which was moved.
+void FindMovedNumber(std::vector<int>& numbers, const std::multimap<int, Former>& former) {
+    if (numbers.size() != former.size() || std::ranges::count(numbers, 0) != 1) return;
+    std::vector<int> others = numbers;
+    std::erase(others, 0);
+    const bool isBetween = numbers.front() != 0 && numbers.back() != 0;
+    if (!isBetween && std::ranges::is_sorted(others)) return;
+    const auto gone = std::ranges::find_if(former, [&others](const auto& node) {
+        return std::ranges::count(others, node.first) == 0;
+    });
+    if (gone != former.end()) std::ranges::replace(numbers, 0, gone->first);
+}
+
 /// Either equal nodes have kept their numbers, and some were moved, or the CAD program has counted
 /// them anew, which leaves no gaps, and each is the one that stood nearest, if it reaches there.
 /// What happened is what leaves fewer new ones and fewer steps from one number to the next; in
@@ -697,9 +712,11 @@ void Comparison::MatchPlaces(const GroupNodes& group, EqualNodes& nodes) {
         return stepsMoved + counted.size() < stepsCounted + moved.size();
     };
     const bool isMoved = isOtherNearer && (!AreCountedThrough(nodes.m_numbers) || isMovedRather());
-    if (isOtherNearer && !isMoved)
+    if (isOtherNearer && !isMoved) {
+        FindMovedNumber(numbers, former);
         for (std::size_t i = 0; i < numbers.size(); ++i)
             nodes.m_present[i].m_nNumber = numbers[i];
+    }
     TakeAll(group, nodes, [&](const Present& node) {
         auto [next, end] = former.equal_range(node.m_nNumber);
         while (next != end && !isMoved && !group.StoodThere(node, next->second))
