@@ -98,6 +98,21 @@ QString readProtected(const CLitProperty& property, const platform::XmlElement& 
     return text->GetValue();
 }
 
+/// A text of another document, in one that means a number by its name. Files have to say so.
+class ForeignText final : public CLitPropString {
+public:
+    using CLitPropString::CLitPropString;
+
+    std::size_t GetObjectSize() const override { return sizeof(ForeignText); }
+    ForeignText* Clone() const override { return new ForeignText(*this); }
+    void WriteXml(const platform::XmlElement& parent) const override {
+        if (!ShouldSave()) return;
+        CLitPropString::WriteXml(parent);
+        const std::vector<platform::XmlElement> elements = parent.children(GetName());
+        if (!elements.empty()) elements.back().setAttribute(LIT_USER_TEXT, "1");
+    }
+};
+
 bool canHold(const CLitProperty& property, const platform::XmlElement& element) {
     const auto is = [&property]<class Value>(Value) {
         return dynamic_cast<const CLitProp<Value>*>(&property) != nullptr;
@@ -150,6 +165,8 @@ LitRef<CLitProperty> LitFitToValue(const LitRef<CLitProperty>& property,
         fitting = LitMake<CLitPropColor>(id);
     else if (element.hasAttribute("AutoLink"))
         fitting = LitMake<CLitProp<CLitLink>>(id);
+    else if (element.hasAttribute(LIT_USER_TEXT))
+        fitting = LitMake<ForeignText>(id);
     else
         fitting = LitMake<CLitPropString>(id);
     fitting->CopyBase(*property);

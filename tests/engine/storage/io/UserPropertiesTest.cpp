@@ -62,6 +62,8 @@ TEST(UserPropertiesTest, products_that_mean_different_things_by_a_name_keep_thei
     } cases[] = {
         {text, number, R"(Value="2.5")", "2.5"},
         {number, text, R"(Value="M8")", "M8"},
+        {number, text, R"(Value="1.10")", "1.10"},
+        {whole, text, R"(Value="3.0")", "3.0"},
         {whole, text, R"(Value="0815")", "0815"},
         {flag, text, R"(Value="M8")", "M8"},
         {day, text, R"(Value="M8")", "M8"},
