@@ -7,9 +7,11 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/interaction/editing/LitTypedOn.h"
 #include "engine/measurements/tools/LitPlacement.h"
+#include "engine/paper/lens/LitDigger.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitITextPlacing.h"
+#include "engine/viewport/LitLensLook.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitUICommands.h"
@@ -321,14 +323,29 @@ void LitTextEdit::ShowEditor() {
     QGuiApplication::inputMethod()->update(Qt::ImQueryInput);
 }
 
-bool LitTextEdit::UpdateLayout() {
-    const auto place = LitEditedDrawable::PlaceTextEditor(*m_actor, *m_viewport);
+bool LitTextEdit::SetLayout(const std::optional<LitEditedDrawable>& place) {
     m_editor.SetLayout(place ? place->m_layout : LitEditLayout());
     return place.has_value();
 }
 
+std::optional<LitEditedDrawable> LitTextEdit::FindPlaceAt(const QPoint& pixel) const {
+    const LitLensLook look(*m_viewport, pixel);
+    return LitEditedDrawable::PlaceTextEditor(*m_actor, *m_viewport);
+}
+
+bool LitTextEdit::UpdateLayout() {
+    // The lens shows no text that finds its place in the window itself.
+    if (m_viewport->IsInspectorActive() && !m_actor->IsPlacedAsCallout()) {
+        const LitLensCircle lens = m_viewport->GetDigger()->GetCircle();
+        if (SetLayout(FindPlaceAt(lens.m_center.toPoint())) &&
+            lens.Contains(m_editor.GetCaretRect().center()))
+            return true;
+    }
+    return SetLayout(LitEditedDrawable::PlaceTextEditor(*m_actor, *m_viewport));
+}
+
 bool LitTextEdit::IsOverText(const QPoint& pixel) const {
-    const auto place = LitEditedDrawable::PlaceTextEditor(*m_actor, *m_viewport);
+    const auto place = FindPlaceAt(pixel);
     return place && place->m_box.contains(pixel);
 }
 
@@ -352,12 +369,16 @@ void LitTextEdit::Draw() {
 bool LitTextEdit::OnLButtonDown(const LitMouse& mouse) {
     if (!IsOverText(mouse.m_point)) {
         // Who pulls a line out of the label finds it where it is seen.
-        m_bStaysInWindow |= LitEditedDrawable::IsOverIcon(*m_actor, *m_viewport, mouse.m_point);
+        {
+            const LitLensLook look(*m_viewport, mouse.m_point);
+            m_bStaysInWindow |= LitEditedDrawable::IsOverIcon(*m_actor, *m_viewport, mouse.m_point);
+        }
         ValidateTextEdit();
         return false;
     }
     CompleteComposition();
-    UpdateLayout();
+    m_selectionStart = mouse.m_point;
+    SetLayout(FindPlaceAt(m_selectionStart));
     m_editor.OnLButtonDown(mouse.m_point, mouse.m_keys);
     m_bSelecting = true;
     ShowEditor();
@@ -366,7 +387,7 @@ bool LitTextEdit::OnLButtonDown(const LitMouse& mouse) {
 
 bool LitTextEdit::OnMouseMove(const LitMouse& mouse) {
     m_bSelecting = m_bSelecting && mouse.m_buttons & Qt::LeftButton;
-    if (!m_bSelecting || !UpdateLayout()) return false;
+    if (!m_bSelecting || !SetLayout(FindPlaceAt(m_selectionStart))) return false;
     m_editor.SetCaretFromPoint(mouse.m_point);
     ShowEditor();
     return true;
@@ -374,7 +395,7 @@ bool LitTextEdit::OnMouseMove(const LitMouse& mouse) {
 
 bool LitTextEdit::OnLButtonUp(const LitMouse& mouse) {
     if (!std::exchange(m_bSelecting, false)) return false;
-    if (UpdateLayout()) m_editor.SetCaretFromPoint(mouse.m_point);
+    if (SetLayout(FindPlaceAt(m_selectionStart))) m_editor.SetCaretFromPoint(mouse.m_point);
     ShowEditor();
     return true;
 }

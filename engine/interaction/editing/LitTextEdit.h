@@ -74,8 +74,14 @@ private:
     void FollowDocument();
     /// After anything that may have changed the editor.
     void ShowEditor();
-    /// False while the text can't be seen.
+    /// These return false while the text can't be seen.
+    /// @{
+    bool SetLayout(const std::optional<LitEditedDrawable>& place);
+    /// For the place at which the caret is in sight: in the lens, or in the picture around it.
     bool UpdateLayout();
+    /// @}
+    /// As the picture, or the lens, shows the text at the pixel.
+    std::optional<LitEditedDrawable> FindPlaceAt(const QPoint& pixel) const;
     void CompleteComposition();
     void AnswerQuery(QInputMethodQueryEvent& query);
     /// The actor shows the document's text again.
@@ -132,6 +138,8 @@ private:
     /// only while somebody types.
     bool m_bStaysInWindow;
     bool m_bSelecting = false;
+    /// Where the button went down.
+    QPoint m_selectionStart;
     /// Return or Escape is down. The edit ends with its release, which nobody else must get.
     int m_nEndKey = 0;
 };

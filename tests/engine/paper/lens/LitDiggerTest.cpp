@@ -31,6 +31,7 @@
 #include "tests/support/SmallDisk.h"
 
 #include <QFile>
+#include <QInputMethodQueryEvent>
 #include <QLineF>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
@@ -288,6 +289,28 @@ TEST_P(LensTest, ToolsMeasureWhatTheLensShows) {
     measure(LIT_BUTTON_ZOOM, 0.5f, {520, 200});
     EXPECT_EQ(probe->m_pActor, m_beside.get()) << "beside the lens";
     EXPECT_LT(probe->m_point.distance({1.1f, 0, 0}), 0.01);
+}
+
+TEST_P(LensTest, AClickIntoATypedLabelPutsTheCaretWhereTheLensShowsIt) {
+    const auto text = AddText("Seal", m_outer.get(), {}, {-0.1f, -0.2f, 0});
+    Open(LIT_BUTTON_ZOOM);
+    GetSelections().Select(text.get());
+    Look();
+    Type(Qt::Key_F2);
+    QRect seen;
+    {
+        const LitLensLook look(*m_viewport, MIDDLE);
+        seen = GetBox(*text).toRect();
+    }
+    ASSERT_FALSE(seen.intersects(GetBox(*text).toRect()));
+    Click({seen.left() + 3, seen.center().y()});
+    m_viewport->OnChar("A");
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "ASeal");
+    QInputMethodQueryEvent query(Qt::ImCursorRectangle);
+    QCoreApplication::sendEvent(&m_window, &query);
+    EXPECT_TRUE(QRectF(seen).contains(query.value(Qt::ImCursorRectangle).toRectF().center()));
+    Click({5, 5});
+    EXPECT_FALSE(text->IsEditing());
 }
 
 TEST_P(LensTest, XRayLeavesAGhostOfWhatOnionSkinTakesAway) {
