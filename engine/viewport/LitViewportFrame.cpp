@@ -20,6 +20,7 @@
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Texts.h"
@@ -211,6 +212,8 @@ void CLitViewport::HighlightHovered(CLitKSelectionManager& selections) {
         [overlays = m_renderer->GetOverlays()](const std::vector<CLitObject*>& objects) {
             if (overlays && !objects.empty()) overlays->DrawSelectionHighlight(objects, true);
         };
+    if (CLitActor* const aimedAt = GetQueries() ? GetQueries()->GetHighlightedActor() : nullptr)
+        return highlight({aimedAt});
     const bool isEnabled = selections.IsHighlightEnabled();
     if (isEnabled) {
         // Each drawing takes the whole window, so the members share one. A callout has one of its

@@ -8,6 +8,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitSnapManager.h"
 #include "engine/render/gl/LitClipPlanes.h"
+#include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -23,6 +24,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryPicking.h"
 
+#include <QScopedValueRollback>
 #include <QScopeGuard>
 
 #include <GL/gl.h>
@@ -233,11 +235,15 @@ CLitQuery::Preview CLitQueryManager::Hover(LitPick& pick) {
 
 void CLitQueryManager::ShowPreview(CLitViewport& viewport, const CLitQuery::Preview& preview) {
     m_bPreviewShown = true;
-    CLitDC& dc = viewport.GetRenderer().GetDC();
+    CLitRenderer& renderer = viewport.GetRenderer();
+    CLitDC& dc = renderer.GetDC();
     viewport.ShowWith([&] {
         auto* const draw = dynamic_cast<CLitDraw*>(preview.get());
+        // What keeps its size on the screen is measured as the scene is shown there.
+        const auto measureAsBefore = qScopeGuard([&] { renderer.CaptureFrameMatrices(); });
         const LitLensLook look(viewport, viewport.GetCursorPos().value_or(QPoint(-1, -1)));
-        if (!draw || !viewport.GetRenderer().SetupCameraProjection()) return;
+        renderer.CaptureFrameMatrices();
+        if (!draw || !renderer.SetupCameraProjection()) return;
         const LitCurrentDC current(dc);
         glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT |
                      GL_TRANSFORM_BIT);
@@ -255,14 +261,18 @@ void CLitQueryManager::ShowPreview(CLitViewport& viewport, const CLitQuery::Prev
 
 void CLitQueryManager::ShowHighlight(CLitViewport& viewport, CLitActor& actor) {
     m_bPreviewShown = true;
+    CLitRenderer& renderer = viewport.GetRenderer();
+    const QScopedValueRollback<bool> curves(renderer.m_switches.m_bHoverCurves,
+                                            m_query && m_query->UsesPreviewHighlight());
+    if (viewport.GetRenderContext()->UsesFrameBuffers()) {
+        const QScopedValueRollback<CLitActor*> highlighted(m_pHighlighted, &actor);
+        return viewport.ShowWith([] {}, true);
+    }
+    // The lens would need a whole frame to show it in its own picture.
     viewport.ShowWith([&] {
-        CLitRenderer& renderer = viewport.GetRenderer();
         const LitCurrentDC dc(renderer.GetDC());
-        bool& curves = renderer.m_switches.m_bHoverCurves;
-        const bool former = std::exchange(curves, m_query && m_query->UsesPreviewHighlight());
         if (LitIOverlays* const overlays = renderer.GetOverlays())
             overlays->DrawSelectionHighlight({&actor}, true);
-        curves = former;
     });
 }
 

@@ -46,6 +46,8 @@ public:
     /// Gives what a tool has made the document's style, on demand without setting keys for it.
     void ApplyCurrentStyle(CLitModifiable* object, bool suppressKeys, std::int32_t option = 0);
 
+    /// What the tool at work would take, while the viewport draws it as such; else null.
+    CLitActor* GetHighlightedActor() const { return m_pHighlighted; }
     /// The actor whose surface is to be seen there; null when none is.
     static CLitActor* FindActorAt(CLitViewport& viewport, const QPoint& pixel);
 
@@ -82,6 +84,7 @@ private:
     /// The newest one when the tool began. Only compared: it may be gone.
     const CLitCommand* m_pStepBefore = nullptr;
     bool m_bPreviewShown = false;
+    CLitActor* m_pHighlighted = nullptr;
     bool m_bHoldsPlayback = false;
     // Where the last move over something has hit it: points beside it lie as deep.
     std::optional<sglVec3f> m_rememberedHit;

@@ -6,12 +6,14 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitSensor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCurrentDC.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "sgl/draw/sglView.h"
 
 #include <QScopedValueRollback>
@@ -84,6 +86,8 @@ void CLitDigger::DrawLensContent() {
 }
 
 CLitSensor* CLitDigger::GetHighlightedSensor() const {
+    const CLitQueryManager* const tools = GetViewport()->GetVornic()->GetQueryManager();
+    if (CLitActor* const aimedAt = tools ? tools->GetHighlightedActor() : nullptr) return aimedAt;
     const CLitKSelectionManager* const selections = GetViewport()->GetSelectionManager();
     if (!selections || !selections->IsHighlightEnabled()) return nullptr;
     const std::vector<CLitSensor*> hovered = selections->GetHoveredSensors();

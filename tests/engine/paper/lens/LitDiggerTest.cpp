@@ -291,6 +291,24 @@ TEST_P(LensTest, ToolsMeasureWhatTheLensShows) {
     EXPECT_LT(probe->m_point.distance({1.1f, 0, 0}), 0.01);
 }
 
+TEST_P(LensTest, WhatAToolAimsAtIsLitAsTheLensShowsIt) {
+    if (!GetParam()) GTEST_SKIP() << "the lens's picture would need a whole frame";
+    struct Probe : CLitQuery {
+        CLitActor* GetHighlightedActor(CLitActor* picked) const override { return picked; }
+    };
+    m_outer->SetWorldFrame(At(0, 0, -2));
+    Open(LIT_BUTTON_ZOOM);
+    m_core->GetQueryManager()->PushQuery(LitMake<Probe>());
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_QUERY);
+    const auto grab = [this] { return m_window.screen()->grabWindow(m_window.winId()).toImage(); };
+    const QPoint onlyInLens = MIDDLE + QPoint(60, -30);
+    const QRgb plain = Look().pixel(onlyInLens);
+    MoveTo(m_inside);
+    EXPECT_NE(grab().pixel(onlyInLens), plain);
+    MoveTo({5, 5});
+    EXPECT_EQ(Look().pixel(onlyInLens), plain);
+}
+
 TEST_P(LensTest, AClickIntoATypedLabelPutsTheCaretWhereTheLensShowsIt) {
     const auto text = AddText("Seal", m_outer.get(), {}, {-0.1f, -0.2f, 0});
     Open(LIT_BUTTON_ZOOM);
