@@ -232,6 +232,10 @@ void CLitViewport::RedrawNow(int mode) {
         mode = m_requestedRedraw == LIT_REDRAW_HIGH_QUALITY ? LIT_REDRAW_HIGH_QUALITY
                                                             : LIT_REDRAW_FULL;
     UpdateHotSpotMap();
+    // The last frame of a hurried move may lack parts, and a whole picture can take seconds.
+    if (mode == LIT_REDRAW_FULL && IsFrameInterrupted() && !IsPresentLocked() &&
+        LitYieldingPicture::Begin())
+        Draw();
     QElapsedTimer time;
     time.start();
     if (mode == LIT_REDRAW_FULL || mode == LIT_REDRAW_HIGH_QUALITY) {

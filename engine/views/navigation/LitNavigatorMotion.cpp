@@ -232,6 +232,8 @@ void CLitNavigator::Glide(const View& from, const View& to) {
         const LitRef<CLitNavigator> held(this);
         const float length = float(m_pViewport->GetManager()->GetCameraSmoothTime());
         m_bGliding = true;
+        // A whole picture that was asked for before would hold up the camera on its way.
+        m_pViewport->PushRedrawLock(true);
         QElapsedTimer time;
         time.start();
         for (float gone = 0; gone < length && m_pViewport; gone = float(time.elapsed())) {
@@ -241,6 +243,7 @@ void CLitNavigator::Glide(const View& from, const View& to) {
             if (m_bKeepGliding ? platform::escapeWaiting() : platform::actionWaiting()) break;
         }
         m_bGliding = false;
+        if (m_pViewport) m_pViewport->PopRedrawLock();
     }
     if (!m_pViewport) return;
     SetView(to);

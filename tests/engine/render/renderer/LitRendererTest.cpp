@@ -3,6 +3,7 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/document/managers/LitKProcessManager.h"
 #include "engine/geometry/math/LitFrameTex.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
@@ -25,6 +26,7 @@
 #include <QTimer>
 
 #include <chrono>
+#include <functional>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -669,6 +671,29 @@ TEST_F(LitRendererTest, APictureForAFileIsWholeWhileTheModelTurns) {
     ASSERT_TRUE(m_viewport->ReadPicture());
     EXPECT_TRUE(IsRed(Read(0.3f, 0.1f)));
     m_viewport->GetNavigator()->StopInertia();
+}
+
+TEST_F(LitRendererTest, NoPartIsMissingUntilTheWholePictureAfterAHurriedMoveIsDone) {
+    AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    AddBox(1, 0, 1.4f, 0.4f);
+    /// Looks into the window whenever a frame begins.
+    struct Watch : CLitIProcessObject {
+        explicit Watch(std::function<bool()> look) : m_look(std::move(look)) { SetDone(false); }
+        void Step() override { m_seen.push_back(m_look()); }
+        const std::function<bool()> m_look;
+        std::vector<bool> m_seen;
+    };
+    Watch watch([this] { return IsRed(GetPixel(WIDTH / 2 + 60, HEIGHT / 2 - 10)); });
+    // No frame is that quick.
+    CLitPreferences::GetInstance().SetCameraFpsMin(1'000'000'000);
+    m_viewport->GetNavigator()->StartInertia(false);
+    m_viewport->Draw();
+    m_viewport->Draw();
+    m_viewport->GetNavigator()->StopInertia();
+    m_core->GetProcessManager()->AddBack(&watch);
+    m_viewport->RedrawNow(LIT_REDRAW_FULL);
+    m_core->GetProcessManager()->Remove(&watch);
+    EXPECT_EQ(watch.m_seen, (std::vector{false, true}));
 }
 
 TEST_F(LitRendererTest, AnAnimationIsDrawnWholeAgainAfterAHurriedMove) {
