@@ -413,7 +413,8 @@ void CLitRenderer::BuildFastPathOrder() {
     m_fastPath.reserve(actors.size());
     CLitMaterial material;
     for (CLitActor* const actor : actors) {
-        if (actor->Is2dOverlay() || actor->IsCuttingPlane()) continue;
+        // Texts that find their places themselves come when the scene has been drawn.
+        if (actor->Is2dOverlay() || actor->IsCuttingPlane() || actor->IsPlacedAsCallout()) continue;
         const float size = actor->GetWorldBound().GetDiagonal();
         const bool opaque = actor->GetMaterial(material).m_diffuse.m_nAlpha == 255;
         m_fastPath.push_back({opaque || size == 0 ? -size : 1 / size, actor});

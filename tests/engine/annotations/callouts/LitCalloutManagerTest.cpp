@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/paper/text/Lit2dWidgetText.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
@@ -48,6 +49,16 @@ protected:
     LitRef<CLitActorMesh> m_part;
     std::vector<LitRef<CLitCallout>> m_callouts;
 };
+
+TEST_F(LitCalloutManagerTest, HurriedFramesShowEachCalloutOnce) {
+    AddCallouts(1, LIT_ALIGN_TOP);
+    const QRect place = FindInk(Look());
+    // As a turn of the camera leaves it.
+    m_callouts[0]->SetPosition({-0.4f, -0.4f, 0});
+    SetInterruptedMode(m_viewport->GetRenderer(), true);
+    m_viewport->Draw();
+    EXPECT_EQ(FindInk(m_window.screen()->grabWindow(m_window.winId()).toImage()), place);
+}
 
 TEST_F(LitCalloutManagerTest, CalloutsGoWithTheirPartsAndComeBackWithThem) {
     const auto group = AddGroup("Pump");
