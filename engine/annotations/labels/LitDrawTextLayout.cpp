@@ -82,13 +82,14 @@ void CLitDrawText::LayOutSymbols() {
         const int from = int(before.back().size());
         symbol.m_center.y =
             float(m_block.GetLineCount() - before.size()) * m_block.GetLinePitch() + 0.35f;
+        const QString line = show(text).at(before.size() - 1);
+        const float indent = m_block.GetIndent(LitTextBlock::MeasureLine(line, GetFont()));
         for (const LitTextStretch& room : CLitVectorFontServer::FindStretches(
-                 show(text).at(before.size() - 1), from, from + int(spacer.size()), GetFont(),
-                 CLitVectorText::GetEmSize(1)))
+                 line, from, from + int(spacer.size()), GetFont(), CLitVectorText::GetEmSize(1)))
             // Behind other text, in the middle of its room.
-            symbol.m_center.x = from > 0              ? room.GetMiddle()
-                                : room.m_bRightToLeft ? room.m_fRight - 0.5f
-                                                      : room.m_fLeft + 0.5f;
+            symbol.m_center.x = indent + (from > 0              ? room.GetMiddle()
+                                          : room.m_bRightToLeft ? room.m_fRight - 0.5f
+                                                                : room.m_fLeft + 0.5f);
     }
 }
 
@@ -122,9 +123,17 @@ std::vector<LitTextStretch> CLitDrawText::FindStretches(const QString& line, int
         return m_block.ExpandTabs(LitTextBlock::SplitLines(text).front())
             .replace(u'|', GetColumnSpacer());
     };
-    return CLitVectorFontServer::FindStretches(show(line), int(show(line.left(from)).size()),
-                                               int(show(line.left(to)).size()), GetFont(),
-                                               CLitVectorText::GetEmSize(GetLineHeight(&viewport)));
+    const QString shown = show(line);
+    const float height = GetLineHeight(&viewport);
+    std::vector<LitTextStretch> stretches = CLitVectorFontServer::FindStretches(
+        shown, int(show(line.left(from)).size()), int(show(line.left(to)).size()), GetFont(),
+        CLitVectorText::GetEmSize(height));
+    const float indent = m_block.GetIndent(LitTextBlock::MeasureLine(shown, GetFont())) * height;
+    for (LitTextStretch& stretch : stretches) {
+        stretch.m_fLeft += indent;
+        stretch.m_fRight += indent;
+    }
+    return stretches;
 }
 
 // The label

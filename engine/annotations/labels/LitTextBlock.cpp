@@ -32,12 +32,13 @@ void LitTextBlock::SetText(CLitVectorFontServer* server, const QString& text,
                            const CLitLogFont& font) {
     m_lines.clear();
     m_fWidth = 0;
+    m_bFlushRight = text.isRightToLeft();
     m_fLinePitch =
         std::max(CLitVectorText::GetEmSize(CLitVectorFontServer::GetLineSpacing(font)), 1.0f);
     m_tabs = {text, font};
     const QString spacer = text.contains(u'|') ? ComputeColumnSpacer(font) : QString();
     for (const QString& source : SplitLines(text)) {
-        Line line{LitMake<CLitVectorText>(server), {}};
+        Line line{LitMake<CLitVectorText>(server), 0, {}};
         const QStringList columns = ExpandTabs(source).split(u'|');
         const QString shown = columns.join(spacer);
         int gap = 0;
@@ -50,8 +51,8 @@ void LitTextBlock::SetText(CLitVectorFontServer* server, const QString& text,
             gap = next;
         }
         line.m_glyphs->SetText(shown, font);
-        m_fWidth =
-            std::max(m_fWidth, server ? line.m_glyphs->GetAdvance(1) : MeasureLine(shown, font));
+        line.m_fWidth = server ? line.m_glyphs->GetAdvance(1) : MeasureLine(shown, font);
+        m_fWidth = std::max(m_fWidth, line.m_fWidth);
         m_lines.push_back(std::move(line));
     }
 }
@@ -59,6 +60,8 @@ void LitTextBlock::SetText(CLitVectorFontServer* server, const QString& text,
 void LitTextBlock::Draw(float lineHeight, const sglVec4f& color) const {
     glPushMatrix();
     for (auto line = m_lines.rbegin(); line != m_lines.rend(); ++line) {
+        const float indent = GetIndent(line->m_fWidth) * lineHeight;
+        glTranslatef(indent, 0, 0);
         line->m_glyphs->DrawSmooth(lineHeight, false, 1, color);
         if (!line->m_rules.empty()) {
             glColor4fv(color.data());
@@ -70,7 +73,7 @@ void LitTextBlock::Draw(float lineHeight, const sglVec4f& color) const {
                     rules.push_back(sglVec3f{rule, height, 0} * lineHeight);
             DrawPrimitive(GL_LINES, rules);
         }
-        glTranslatef(0, lineHeight * m_fLinePitch, 0);
+        glTranslatef(-indent, lineHeight * m_fLinePitch, 0);
     }
     glPopMatrix();
 }

@@ -32,6 +32,8 @@ public:
     int GetLineCount() const { return int(m_lines.size()); }
     /// Of the widest line.
     float GetWidth() const { return m_fWidth; }
+    /// Left of a line of that width: a text that begins from the right is flush right.
+    float GetIndent(float width) const { return m_bFlushRight ? m_fWidth - width : 0; }
     /// From one base line to the next: lines of any font keep clear of each other.
     float GetLinePitch() const { return m_fLinePitch; }
 
@@ -41,6 +43,7 @@ public:
 private:
     struct Line {
         LitRef<CLitVectorText> m_glyphs;
+        float m_fWidth = 0;
         /// Where the rules stand.
         std::vector<float> m_rules;
     };
@@ -48,4 +51,5 @@ private:
     LitTabStops m_tabs;
     std::vector<Line> m_lines;
     float m_fWidth = 0, m_fLinePitch = 1;
+    bool m_bFlushRight = false;
 };

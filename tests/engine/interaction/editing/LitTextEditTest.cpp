@@ -86,6 +86,17 @@ TEST_F(LitTextEditTest, WhatIsTypedAndComposedIsOneStep) {
     EXPECT_EQ(Shown(*text), "Sea{h😀日本\nご");
 }
 
+TEST_F(LitTextEditTest, LinesThatAreReadFromTheRightEndFlushRight) {
+    const auto text = AddText("שלום עולם\nגג", AddMesh("Plate", 0, 0).get(), {});
+    const QImage picture = Look();
+    QRect lastLine = GetBox(*text).toRect();
+    lastLine.setTop(lastLine.center().y() + 1);
+    const QRect ink = FindInk(picture.copy(lastLine));
+    EXPECT_GT(ink.left(), lastLine.width() / 2);
+    Edit(text.get());
+    EXPECT_NEAR(AskForCaret().x(), lastLine.left() + ink.left(), 4);
+}
+
 TEST_F(LitTextEditTest, NoLetterIsACommandForWhoeverTypesOnAfterReturn) {
     const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
     QString status;
