@@ -505,22 +505,41 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
                             });
         const QStringList list = product->m_components.split(u'\t');
         const std::set<QString> former(list.begin(), list.end());
-        for (XmlElement element = product->m_waiting.root().firstChild(), next; element;
-             element = next) {
-            next = element.nextSibling();
-            // It may have been in another group when the document was saved.
+        // It may have been in another group when the document was saved.
+        const auto findNamed = [&](const XmlElement& element) {
             std::vector<CLitModifiable*> named;
             core->GetObjGlobalServer()->CollectModifiables(
                 above->GetIdent() + u'.' + element.attribute("Ident"), named);
+            return named;
+        };
+        const auto getKind = [&levels](const CLitModifiable* object) {
+            const auto level = levels.find(dynamic_cast<const CLitAssyNode*>(object));
+            return level == levels.end() ? QString() : GetKind(level->second.first);
+        };
+        // Components that have a line in the parts list, and still are where it was given them.
+        std::set<QString> listed;
+        for (const XmlElement& element : product->m_waiting.root())
+            if (const QString component = element.attribute(COMPONENT);
+                components.contains(component) && !listed.contains(component) &&
+                element.attribute(COMMON).split(u' ').contains(PART_NUMBER) &&
+                std::ranges::count(findNamed(element), component, getKind) > 0)
+                listed.insert(component);
+        for (XmlElement element = product->m_waiting.root().firstChild(), next; element;
+             element = next) {
+            next = element.nextSibling();
+            const std::vector<CLitModifiable*> named = findNamed(element);
             QStringList shared = element.attribute(COMMON).split(u' ', Qt::SkipEmptyParts);
             const QString component = element.attribute(COMPONENT);
             const auto isOther = [&](const CLitModifiable* object) {
-                const auto level = levels.find(dynamic_cast<const CLitAssyNode*>(object));
-                return !component.isEmpty() && level != levels.end() &&
-                       GetKind(level->second.first) != component;
+                const QString kind = getKind(object);
+                return !component.isEmpty() && !kind.isEmpty() && kind != component;
             };
-            // What was renamed in CAD has its former name nowhere.
-            if (components.contains(component) && std::ranges::any_of(named, isOther))
+            // What was renamed in CAD has its former name nowhere, and no line under the new one.
+            const auto hasOtherLine = [&](const CLitModifiable* object) {
+                return isOther(object) &&
+                       (components.contains(component) || listed.contains(getKind(object)));
+            };
+            if (std::ranges::any_of(named, hasOtherLine))
                 for (const QString& name : std::exchange(shared, {}))
                     element.child(name.toLatin1()).remove();
             // A part of several bodies is listed under its own name.
@@ -538,8 +557,7 @@ void LitEditedProducts::ApplyTo(CLitAssyGroup& loaded) {
                 isFound = true;
                 Change(*object, element, *above, product->m_context);
                 // It may have been replaced by a part that was elsewhere, too.
-                const bool isReplaced =
-                    isOther(object) && former.contains(GetKind(levels.at(object).first));
+                const bool isReplaced = isOther(object) && former.contains(getKind(object));
                 if (!shared.isEmpty() && !isReplaced) common[object] = shared;
             }
             if (isFound) element.remove();

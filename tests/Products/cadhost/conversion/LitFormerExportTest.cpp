@@ -814,6 +814,7 @@ TEST_F(LitFormerExportTest, ReplacedPartsInHandbooksGiveTheirNumberToNoOthers) {
     const struct {
         Names former, present;
         const char* expected;
+        const char* numberOfPins = nullptr;
     } cases[] = {
         {{{1, "Screw"}, {2, "Screw"}, {3, "Screw"}, {4, "Screw long"}},
          {{1, "Screw"}, {2, "Screw long"}, {3, "Screw"}, {4, "Screw long"}, {5, "Screw long"}},
@@ -826,9 +827,13 @@ TEST_F(LitFormerExportTest, ReplacedPartsInHandbooksGiveTheirNumberToNoOthers) {
         {{{1, "Screw"}, {2, "Screw"}, {4, "Pin long"}},
          {{1, "Pin long"}, {2, "Pin long"}, {4, "Pin long"}},
          "6 Bolt: 2"},
+        {{{1, "Screw"}, {2, "Screw"}, {4, "Pin long"}},
+         {{1, "Pin long"}, {2, "Pin long"}, {4, "Pin long"}},
+         "7 Pin: 3",
+         "7"},
         // Renamed.
         {{{1, "Screw"}, {2, "Screw"}}, {{1, "M8"}, {2, "M8"}, {3, "M8"}}, "6 Bolt: 3"}};
-    for (const auto& [former, present, expected] : cases) {
+    for (const auto& [former, present, expected, numberOfPins] : cases) {
         exportParts(former);
         const auto isScrew = [](const CLitKAssyGroup& group) {
             return group.IsActor() && group.GetDisplayName().startsWith(u"Screw") &&
@@ -836,6 +841,10 @@ TEST_F(LitFormerExportTest, ReplacedPartsInHandbooksGiveTheirNumberToNoOthers) {
         };
         Change(*m_core, "Actor.BomId", "6", isScrew);
         Change(*m_core, "Actor.Name", "Bolt", isScrew);
+        if (numberOfPins)
+            Change(*m_core, "Actor.BomId", numberOfPins, [](const CLitKAssyGroup& group) {
+                return group.IsActor() && group.GetDisplayName().startsWith(u"Pin");
+            });
         ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, handbook, {}));
         exportParts(present);
         EXPECT_EQ(ListParts(*OpenDocument(handbook)), expected);
