@@ -460,6 +460,7 @@ private:
     NamesInCommon Compare(CLitAssyNode& assembly, const XmlElement& former) const;
     bool HasOtherOrigin(const CLitAssyNode& node, const Former& former);
     bool MatchRegrouped(bool moved);
+    const Present* FindReturned(const GroupNodes& group, const Former& former) const;
     bool MatchReturned();
     bool MatchRenamed();
     bool MatchReplaced();
@@ -863,23 +864,28 @@ bool Comparison::MatchRegrouped(bool moved) {
 
 /// Hidden parts may have been moved or changed before they are there again. CAD programs keep their
 /// numbers, unless they counted the equal ones anew that had stayed.
+const Present* Comparison::FindReturned(const GroupNodes& group, const Former& former) const {
+    const InstanceName name = ReadName(former.m_node, group.m_pair.m_former);
+    const EqualNodes& nodes = group.m_parts.at(name.m_part);
+    const int number = std::max(name.m_nNumber, 1);
+    const std::set<int>& stayed = nodes.m_formerNumbers;
+    if (IsTaken(former) || stayed.contains(number) ||
+        (!stayed.empty() && AreCountedThrough(stayed)))
+        return nullptr;
+    const auto same = std::ranges::find_if(nodes.m_present, [&](const Present& node) {
+        return !IsKnown(*node.m_pNode) && node.m_nNumber == number &&
+               IsAssembly(*node.m_pNode) == IsAssembly(former.m_node);
+    });
+    return same == nodes.m_present.end() ? nullptr : &*same;
+}
+
 bool Comparison::MatchReturned() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups)
         for (const Former& former : group.m_removed) {
-            const InstanceName name = ReadName(former.m_node, group.m_pair.m_former);
-            const EqualNodes& nodes = group.m_parts.at(name.m_part);
-            const int number = std::max(name.m_nNumber, 1);
-            const std::set<int>& stayed = nodes.m_formerNumbers;
-            if (IsTaken(former) || stayed.contains(number) ||
-                (!stayed.empty() && AreCountedThrough(stayed)))
-                continue;
-            const auto same = std::ranges::find_if(nodes.m_present, [&](const Present& node) {
-                return !IsKnown(*node.m_pNode) && node.m_nNumber == number &&
-                       IsAssembly(*node.m_pNode) == IsAssembly(former.m_node);
-            });
-            if (same == nodes.m_present.end()) continue;
-            Take(*same->m_pNode, Combine(group.m_pair.m_place, same->m_place), former,
+            const Present* const node = FindReturned(group, former);
+            if (!node) continue;
+            Take(*node->m_pNode, Combine(group.m_pair.m_place, node->m_place), former,
                  Combine(group.m_pair.m_formerPlace, former.m_place));
             isFound = true;
         }
@@ -887,7 +893,7 @@ bool Comparison::MatchReturned() {
 }
 
 /// A part that has another name since, or that another one has replaced, stands where it stood. A
-/// new assembly may stand there, too.
+/// new assembly may stand there, too, or a part that had gone, which is known by name and shape.
 bool Comparison::MatchRenamed() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups) {
@@ -896,13 +902,20 @@ bool Comparison::MatchRenamed() {
             for (const auto& [number, former] : nodes.m_former)
                 if (!IsTaken(former)) gone.emplace(former.m_place.GetOrigin().x, &former);
         if (gone.empty()) continue;
+        std::unordered_set<const CLitAssyNode*> returned;
+        for (const Former& former : group.m_removed)
+            if (const Present* const node = FindReturned(group, former);
+                node && node->m_size.IsSame(former.m_size))
+                returned.insert(node->m_pNode);
         for (const auto& [name, nodes] : group.m_parts)
             for (const Present& node : nodes.m_present) {
                 if (IsKnown(*node.m_pNode)) continue;
                 const auto near = GetNear(gone, node.m_place);
                 const auto same = std::ranges::find_if(near, [&](const auto& placed) {
                     return IsAssembly(*node.m_pNode) == IsAssembly(placed.second->m_node) &&
-                           group.StoodThere(node, *placed.second);
+                           group.StoodThere(node, *placed.second) &&
+                           (!returned.contains(node.m_pNode) ||
+                            node.m_size.IsSame(placed.second->m_size));
                 });
                 if (same == near.end()) continue;
                 const Former& former = *same->second;

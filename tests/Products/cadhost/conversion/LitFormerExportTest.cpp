@@ -63,6 +63,7 @@ protected:
         QString group;
         QString name;
         int place;
+        double length = 0.01;
     };
     Identifiers ExportGrouped(const std::vector<Part>& parts) {
         ModelDocument model(DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm"));
@@ -75,7 +76,7 @@ protected:
                     &model.top().add(model.addDocument(DocumentType::Assembly, "/cad/Unit.blkasm"),
                                      part.group, translation(0, at, 0));
             ModelDocument& document = model.addDocument(DocumentType::Part, "/cad/Part.blkprt");
-            addBlock(document, 0.01, 0.01, 0.01);
+            addBlock(document, 0.01, 0.01, part.length);
             group->add(document, part.name, translation(part.place, -at, 0));
         }
         return Export(model);
@@ -1176,6 +1177,13 @@ TEST_F(LitFormerExportTest, ARenamedPartStaysItselfWhenItGetsTheNameOfOneThatHas
     EXPECT_EQ(renamed.at({3000, 0}), known.at({3000, 0}));
     // The former one is there again, too.
     EXPECT_EQ(ExportGrouped({base, {"", "Bracket-1", 3}, {"", "Bracket-2", 1}}), known);
+}
+
+TEST_F(LitFormerExportTest, APartThatIsThereAgainHasItsShapeWhereAnotherOneStood) {
+    const Part base{"", "Base-1", 0}, bracket{"", "Bracket-1", 1, 0.02}, other{"", "Plate-1", 3};
+    const Identifiers known = ExportGrouped({base, bracket, other});
+    ExportGrouped({base, other});
+    EXPECT_EQ(ExportGrouped({base, {"", "Bracket-1", 3, 0.02}}).at({3000, 0}), known.at({1000, 0}));
 }
 
 } // namespace
