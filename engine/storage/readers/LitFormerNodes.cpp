@@ -433,6 +433,8 @@ private:
         std::unordered_map<QString, StrayNodes> m_nodes;
         /// They are told apart by their numbers, too.
         bool m_bNumbered;
+        /// Of the present and former ones of a kind and name, whatever their numbers.
+        std::unordered_map<QString, int> m_counts;
 
         QString GetKey(bool isActor, const InstanceName& name) const {
             return Comparison::GetKey(isActor, name) +
@@ -760,10 +762,11 @@ bool Comparison::MatchNumbers(bool assembliesAlone) {
 void Comparison::AddStray(const Former& former, const CLitFrame& group, Strays& strays) const {
     if (IsTaken(former)) return;
     const CLitFrame place = Combine(group, former.m_place);
-    const QString key = strays.GetKey(former.m_node.rawName() != "CLitAssyGroup",
-                                      ReadName(former.m_node, former.m_node.parent()));
-    strays.m_nodes[key].m_former.emplace(place.GetOrigin().x,
-                                         StrayNodes::Stray{place, former.m_size, nullptr, former});
+    const bool isActor = former.m_node.rawName() != "CLitAssyGroup";
+    const InstanceName name = ReadName(former.m_node, former.m_node.parent());
+    ++strays.m_counts[GetKey(isActor, name)];
+    strays.m_nodes[strays.GetKey(isActor, name)].m_former.emplace(
+        place.GetOrigin().x, StrayNodes::Stray{place, former.m_size, nullptr, former});
     for (const Former& child : ListFormer(former.m_node, former.m_known.m_path))
         AddStray(child, place, strays);
 }
@@ -772,7 +775,9 @@ void Comparison::AddStray(CLitAssyNode& node, const CLitFrame& group, Strays& st
                           StrayOrder& order) const {
     if (IsKnown(node)) return;
     const CLitFrame place = Combine(group, GetPlace(node));
-    const auto same = strays.m_nodes.find(strays.GetKey(node.IsActor(), GetName(node)));
+    const InstanceName name = GetName(node);
+    ++strays.m_counts[GetKey(node.IsActor(), name)];
+    const auto same = strays.m_nodes.find(strays.GetKey(node.IsActor(), name));
     if (same != strays.m_nodes.end()) {
         const auto added = same->second.m_present.emplace(
             place.GetOrigin().x, StrayNodes::Stray{place, GetSize(node), &node, {}});
@@ -800,8 +805,8 @@ Comparison::NamesInCommon Comparison::Compare(CLitAssyNode& assembly,
             names.size() + formerNames.size() - common};
 }
 
-/// The screw of a new assembly isn't that of one that has gone, unless this was divided or united
-/// with others.
+/// One of the screws of a new assembly isn't one of those of an assembly that has gone, unless this
+/// was divided or united with others.
 bool Comparison::HasOtherOrigin(const CLitAssyNode& node, const Former& former) {
     CLitAssyGroup* group = node.GetParent();
     while (group && !IsAssembly(*group))
@@ -824,7 +829,7 @@ bool Comparison::HasOtherOrigin(const CLitAssyNode& node, const Former& former) 
 /// A part that another group has now stands where it stood in the document. One that was moved,
 /// too, is known by its name where no other of that name has stayed.
 bool Comparison::MatchRegrouped(bool moved) {
-    Strays strays{.m_nodes = {}, .m_bNumbered = moved};
+    Strays strays{.m_nodes = {}, .m_bNumbered = moved, .m_counts = {}};
     for (const GroupNodes& group : m_groups)
         for (const auto& [name, nodes] : group.m_parts)
             for (const auto& [number, former] : nodes.m_former)
@@ -845,16 +850,17 @@ bool Comparison::MatchRegrouped(bool moved) {
     for (const auto& [nodes, stray] : order) {
         CLitAssyNode& node = *stray->m_pNode;
         if (!found.contains(node.GetParent())) {
-            if (stayed.contains(GetKey(node.IsActor(), GetName(node)))) continue;
+            const QString key = GetKey(node.IsActor(), GetName(node));
+            if (stayed.contains(key)) continue;
             // Somebody waits for what is pasted, and all of them may have one place.
             constexpr std::size_t MAX_PAIRS = 1'000'000;
             if (!m_bExport && nodes->m_present.size() * nodes->m_former.size() > MAX_PAIRS)
                 continue;
             const StrayNodes::Stray* const former =
                 moved ? nodes->FindMoved(*stray) : nodes->FindFormer(*stray);
-            if (!former || IsTaken(former->m_former) ||
-                (moved && HasOtherOrigin(node, former->m_former)))
-                continue;
+            if (!former || IsTaken(former->m_former)) continue;
+            const bool hasEqual = strays.m_counts.at(key) > 2;
+            if (moved && hasEqual && HasOtherOrigin(node, former->m_former)) continue;
             Take(node, stray->m_place, former->m_former, former->m_place);
         }
         found.insert(&node);

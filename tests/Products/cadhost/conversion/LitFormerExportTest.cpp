@@ -661,6 +661,16 @@ TEST_F(LitFormerExportTest, ANewAssemblyIsNoneThatHasGoneForItsScrews) {
         EXPECT_FALSE(m_core->GetObjGlobalServer()->FindModifiable(identifier)) << place.first;
 }
 
+TEST_F(LitFormerExportTest, TheOnlyPartOfItsNameMayMoveToANewAssembly) {
+    const Identifiers known =
+        ExportGrouped({{"Unit-1", "Base-1", 0}, {"Unit-1", "Pin-1", 1}, {"Unit-1", "Pin-2", 2}});
+    ExportGrouped({{"Stand-2", "Base-1", 5}, {"Stand-2", "Foot-1", 6}, {"Stand-2", "Nut-1", 7}});
+    for (const auto& [place, identifier] : known)
+        EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(identifier) != nullptr,
+                  place.first == 0)
+            << place.first;
+}
+
 TEST_F(LitFormerExportTest, DistancesToAPartThatHasGoneStayInHandbooks) {
     const Part base{"", "Base-1", 0}, parts[] = {{"", "Gear-1", 1}, {"", "Shaft-1", 2}};
     const QString handbook = m_folder.filePath("Handbook.vrkXml");
