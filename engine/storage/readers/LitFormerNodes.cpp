@@ -460,6 +460,7 @@ private:
         std::size_t m_nFewer, m_nAll;
     };
     NamesInCommon Compare(CLitAssyNode& assembly, const XmlElement& former) const;
+    bool HasPartOf(CLitAssyNode& assembly, const Former& former) const;
     bool HasOtherOrigin(const CLitAssyNode& node, const Former& former);
     bool MatchRegrouped(bool moved);
     const Present* FindReturned(const GroupNodes& group, const Former& former) const;
@@ -805,6 +806,15 @@ Comparison::NamesInCommon Comparison::Compare(CLitAssyNode& assembly,
             names.size() + formerNames.size() - common};
 }
 
+bool Comparison::HasPartOf(CLitAssyNode& assembly, const Former& former) const {
+    for (const CLitAssyNode& child : assembly.AsGroup()->GetChildren())
+        if (const auto known = m_known.find(&child);
+            known != m_known.end() &&
+            known->second.m_path.section(u'.', 0, -2) == former.m_known.m_path)
+            return true;
+    return false;
+}
+
 /// One of the screws of a new assembly isn't one of those of an assembly that has gone, unless this
 /// was divided or united with others.
 bool Comparison::HasOtherOrigin(const CLitAssyNode& node, const Former& former) {
@@ -935,7 +945,9 @@ bool Comparison::MatchRenamed() {
 }
 
 /// A part that was renamed and moved at once is the only one that has gone, and the only new one.
-/// Other instances of what has stayed may have gone or come.
+/// Other instances of what has stayed may have gone or come. An assembly may also have got parts or
+/// lost some: what was seen to come from it, among several kinds that both have, tells it from a
+/// new one with the same screws.
 bool Comparison::MatchReplaced() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups) {
@@ -954,7 +966,10 @@ bool Comparison::MatchReplaced() {
         const Present& node = *added.front();
         if (IsAssembly(*node.m_pNode) != IsAssembly(former.m_node)) continue;
         const NamesInCommon names = Compare(*node.m_pNode, former.m_node);
-        if (!node.m_size.IsSame(former.m_size) && names.m_nCount * 2 <= names.m_nAll) continue;
+        const bool hasAll = names.m_nCount > 1 && names.m_nCount == names.m_nFewer;
+        if (!node.m_size.IsSame(former.m_size) && names.m_nCount * 2 <= names.m_nAll &&
+            !(hasAll && HasPartOf(*node.m_pNode, former)))
+            continue;
         Take(*node.m_pNode, Combine(group.m_pair.m_place, node.m_place), former,
              Combine(group.m_pair.m_formerPlace, former.m_place));
         isFound = true;

@@ -648,6 +648,13 @@ TEST_F(LitFormerExportTest, AnAssemblyMayBeRenamedMovedAndChangedAtOnce) {
         {{"Drive-2", "Plate-1", 0}, {"Drive-2", "Pin-1", 5}, {"Drive-2", "Nut-1", 7}});
     EXPECT_EQ(changed.at({0, 0}).toStdString(), known.at({0, 0}).toStdString());
     EXPECT_EQ(changed.at({5000, 0}).toStdString(), known.at({1000, 0}).toStdString());
+    const Identifiers larger = ExportGrouped({{"Module-3", "Plate-1", 20},
+                                              {"Module-3", "Pin-1", 21},
+                                              {"Module-3", "Nut-1", 22},
+                                              {"Module-3", "Cap-1", 23},
+                                              {"Module-3", "Ring-1", 24},
+                                              {"Module-3", "Seal-1", 25}});
+    EXPECT_EQ(larger.at({20000, 0}).toStdString(), known.at({0, 0}).toStdString());
 }
 
 TEST_F(LitFormerExportTest, ANewAssemblyIsNoneThatHasGoneForItsScrews) {
