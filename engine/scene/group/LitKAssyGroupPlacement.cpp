@@ -121,6 +121,8 @@ CLitFrame CLitKAssyGroup::GetWorldFrameAtRest() const {
 }
 
 void CLitKAssyGroup::LeaveAtRest() {
+    // A change that still waits would bring its present place back. Its return marks it anew.
+    CLitAssyNode::ApplyPendingChanges();
     m_worldLocation.SetFrame(GetWorldFrameAtRest(), true);
     OnPlaced();
 }

@@ -514,19 +514,26 @@ TEST_F(LitAssemblyCommandsTest, WhatBelongsToADeletedPartStaysWhereThePartIsAtRe
     part->SetLocalFrame(At(1));
     group->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Location"));
     Animate(*group);
-    CLitAnchor3D anchor;
-    anchor.SetOwner(part.get());
+    const auto anchor = LitMake<CLitAnchor3D>();
+    anchor->SetOwner(part.get());
+    const auto label = MakeNamed("L");
+    label->AddAnchor(anchor.get());
     const auto expectAt = [&](float x) {
         GetRoot().PublishChanges();
-        EXPECT_EQ(anchor.GetWorldFrame().GetOrigin(), sglVec3f(x, 0, 0));
+        EXPECT_EQ(anchor->GetWorldFrame().GetOrigin(), sglVec3f(x, 0, 0));
     };
-    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
-    expectAt(11);
+    CLitSceneManager& scene = *m_core->GetSceneManager();
     for (CLitAssyNode* const deleted :
          {static_cast<CLitAssyNode*>(part.get()), static_cast<CLitAssyNode*>(group.get())}) {
+        // A script may choose the time and delete the part before that has been placed.
+        for (const float time : {0.f, 10.f})
+            m_core->GetKeyframer()->SetTimePos(time, nullptr, true);
         const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
         removal->RemoveActor(deleted);
         GetHistory().PushCommand(removal);
+        expectAt(1);
+        scene.RemoveActor(label.get());
+        scene.AddActor(label.get());
         expectAt(1);
         GetHistory().Undo();
         expectAt(11);
