@@ -212,7 +212,7 @@ TEST(LitPropertySet, a_number_that_differs_by_rounding_is_the_same) {
                  {u"Meta.Order", CLitUnit::LIT_UNIT_NONE, 4711001, 4711002, false},
                  // In a group that is turned and scaled.
                  {u"Lamp.Width", CLitUnit::LIT_UNIT_LENGTH, 28, 28.00001f, true},
-                 {u"Lamp.Width", CLitUnit::LIT_UNIT_LENGTH, 28, 28.01f, false}};
+                 {u"Lamp.Width", CLitUnit::LIT_UNIT_LENGTH, 1000, 1000.008f, false}};
     for (const auto& [name, unit, value, other, isSame] : cases) {
         const auto common = measure(name, unit, value), all = measure(name, unit, value);
         common->IntersectWith(*measure(name, unit, other));

@@ -36,7 +36,7 @@ TEST(LitBOMCellTest, EqualPartsHaveOneSizeHoweverTheirGroupsAreTurnedAndScaled) 
             .m_Text.toStdString();
     };
     EXPECT_EQ(getVolume(), "4.92 cm³");
-    turned->StoreVolume(volume * 1.001f);
+    turned->StoreVolume(volume * 1.000008f);
     EXPECT_EQ(getVolume(), "");
 }
 

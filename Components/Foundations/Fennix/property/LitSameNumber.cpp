@@ -25,6 +25,6 @@ bool LitIsSameNumber(const CLitProperty& one, const CLitProperty& other) {
     // What users give a part is only converted. The other numbers may be computed.
     const double rounding = IsMetaPropertyName(one.GetName())
                                 ? 4 * double(std::numeric_limits<float>::epsilon())
-                                : 1e-5;
+                                : 2e-6;
     return std::abs(*measure - *theirs) <= rounding * std::abs(*measure);
 }
