@@ -1,6 +1,7 @@
 #include "engine/commands/edit/LitCmdKeepValues.h"
 
 #include "engine/commands/edit/LitNoteEdited.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/views/LitView.h"
@@ -11,12 +12,12 @@
 
 struct CLitCmdKeepValues::Entry {
     void Set(const LitRef<CLitProperty>& value) const {
-        if (m_view)
-            m_view->SetRecord(*m_object, m_nId, value);
-        else if (value)
+        if (m_view) return m_view->SetRecord(*m_object, m_nId, value);
+        if (value)
             m_object->PutNeutralProperty(value);
         else if (m_object->GetNeutralSet())
             m_object->GetNeutralSet()->RemoveProperty(m_nId);
+        LitUpdateLookFromRest(*m_object, m_nId);
     }
 
     LitRef<CLitModifiable> m_object;

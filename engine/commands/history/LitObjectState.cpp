@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/scene/actor/LitGivenLook.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -232,6 +233,7 @@ static void SetNeutral(CLitModifiable& object, std::int32_t id, const LitRef<CLi
         object.PutNeutralProperty(rest);
     else
         RemoveNeutral(object, id);
+    LitUpdateLookFromRest(object, id);
 }
 
 std::vector<LitObjectState::Neutral> LitObjectState::ListNeutral() const {
@@ -243,7 +245,7 @@ std::vector<LitObjectState::Neutral> LitObjectState::ListNeutral() const {
 
 void LitObjectState::RestoreNeutral(const std::vector<Neutral>& others) const {
     for (const auto& [id, rest] : ListNeutral())
-        if (!std::ranges::binary_search(others, id, {}, idOf)) RemoveNeutral(*m_object, id);
+        if (!std::ranges::binary_search(others, id, {}, idOf)) SetNeutral(*m_object, id, nullptr);
     for (const auto& [id, rest] : others)
         if (m_object->GetNeutralProperty(id) != rest.get()) SetNeutral(*m_object, id, rest);
     for (const auto& [id, rest] : m_neutral)

@@ -281,6 +281,15 @@ bool LitIsOverruled(const CLitAssyGroup& group, const CLitAssyGroup& object, Lit
     return !IsAroundDocument(group, object) && IsAtRest(group, group.GetOwnColor(), look);
 }
 
+void LitUpdateLookFromRest(CLitModifiable& object, std::int32_t id) {
+    const auto isLook = [id](LitLook look) {
+        return id == GetId(look) || id == GetOverPrototype(look)->GetNameID();
+    };
+    auto* const group = dynamic_cast<CLitAssyGroup*>(&object);
+    if (group && (isLook(LitLook::COLOR) || isLook(LitLook::OPACITY)))
+        group->SetDirty(LIT_NODE_APPEARANCE);
+}
+
 CLitColor LitGetSeenColor(const CLitKAssyGroup& object) {
     const CLitColor inherited = object.GetInheritedColor();
     if (!inherited.m_bDefined) return object.GetOwnColor();

@@ -49,6 +49,10 @@ bool LitTakesLook(const CLitAssyGroup& object);
 /// document always count: in a machine of glass, a handbook's parts are of glass.
 bool LitIsOverruled(const CLitAssyGroup& group, const CLitAssyGroup& object, LitLook look);
 
+/// To be called when the object has got another value at rest for the property: what it shows may
+/// be up to that.
+void LitUpdateLookFromRest(CLitModifiable& object, std::int32_t id);
+
 /// What is seen of the object when all above it is up to date
 /// @{
 /// With any opacity.

@@ -327,6 +327,35 @@ TEST_F(ScriptedProperties, what_is_coloured_last_is_seen_in_a_part_and_its_assem
     }
 }
 
+TEST_F(ScriptedProperties, coloured_assemblies_in_each_other_look_the_same_when_they_are_redone) {
+    Call("ChangeParent", Named("G2#"), Named("G1#"));
+    const CLitActor& bolt = GetPart("G1.G2.P3");
+    const auto getRed = [&] {
+        PublishMoves(GetCore());
+        return int(bolt.GetEffectiveColor().m_nRed);
+    };
+    const struct {
+        const char* m_ident;
+        int m_nRed;
+    } steps[] = {{"G1#", 30}, {"G2#", 60}, {"G1#", 90}};
+    for (const auto& [ident, red] : steps) {
+        Call("SetPropertySet", Named(ident),
+             Set(QStringLiteral(R"(<Actor.Color R="%1" G="0" B="0"/>)").arg(red)));
+        EXPECT_EQ(getRed(), red);
+    }
+    for (const char* const time : {"once", "twice"}) {
+        SCOPED_TRACE(time);
+        for (const int left : {1, 0}) {
+            Call("Undo");
+            EXPECT_EQ(getRed(), steps[left].m_nRed);
+        }
+        for (const int next : {1, 2}) {
+            Call("Redo");
+            EXPECT_EQ(getRed(), steps[next].m_nRed);
+        }
+    }
+}
+
 TEST_F(ScriptedProperties, parts_that_get_back_all_that_was_told_of_them_look_as_their_group) {
     const auto describe = [this] {
         PublishMoves(GetCore());
