@@ -214,13 +214,25 @@ void Store(CLitViewport& viewport, Property* property) {
     store(Member);
 }
 
+CLitModifiable* FindGround(CLitViewport& viewport) {
+    CLitSceneManager* const scene = GetSceneOf(viewport);
+    const CLitIEnvironment* const environment = scene ? scene->GetEnvironment() : nullptr;
+    return environment ? dynamic_cast<CLitModifiable*>(environment->GetGroundObject()) : nullptr;
+}
+
+/// A hidden ground shows neither shadow nor mirror, but keeps its own for later: whoever hands back
+/// what he has read doesn't switch them off.
+LitRef<Flag> MakeGroundFlag(CLitViewport& viewport, QStringView key, const Look& look) {
+    const CLitModifiable* const ground = FindGround(viewport);
+    const LitRef<CLitProperty> value = ground ? ground->GetPropertyById(GetId(key)) : nullptr;
+    const auto* const flag = dynamic_cast<const Flag*>(value.get());
+    return Make<Flag>(key, flag && flag->GetValue(), look);
+}
+
 // The ground has the same property, and keeps it: it changes there, in the same step.
 template <class Property>
 void SetGround(CLitViewport& viewport, Property* property) {
-    CLitSceneManager* const scene = GetSceneOf(viewport);
-    const CLitIEnvironment* const environment = scene ? scene->GetEnvironment() : nullptr;
-    auto* const ground =
-        environment ? dynamic_cast<CLitModifiable*>(environment->GetGroundObject()) : nullptr;
+    CLitModifiable* const ground = FindGround(viewport);
     CLitVornic* const core = viewport.GetVornic();
     if (!ground || !core->GetCommandManager()) return;
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
@@ -432,8 +444,8 @@ void CLitViewport::AddGroundShadow(Listing& properties) {
     CLitSceneManager* const scene = GetSceneOf(*this);
     const bool shadowsOn = scene && scene->AreGroundShadowsOn();
     properties.Add<&SetGround<Flag>>(
-        Make<Flag>(u"Viewport.Render.GroundShadows", shadowsOn,
-                   {LABEL_GROUND_SHADOW, GROUP_EFFECTS, NO_ORDER, STILL | HIDDEN | UNSAVED}));
+        MakeGroundFlag(*this, u"Viewport.Render.GroundShadows",
+                       {LABEL_GROUND_SHADOW, GROUP_EFFECTS, NO_ORDER, STILL | HIDDEN | UNSAVED}));
     properties.Add<&SetGround<CLitPropUChar>>(
         In(LitPlainUnit::None,
            Limit(Make<CLitPropUChar>(u"Viewport.Render.GroundShadowsNbPass",
@@ -489,8 +501,8 @@ void CLitViewport::AddGround(Listing& properties) {
     properties.Add<&SetGround<Flag>>(Make<Flag>(u"Viewport.Render.GroundGrid", groundOn,
                                                 {LABEL_GROUND, GROUP_GROUND, 2, GROUND}));
     properties.Add<&SetGround<Flag>>(
-        Make<Flag>(u"Viewport.Render.GroundReflect", mirrorOn,
-                   {LABEL_MIRROR, GROUP_MIRROR, 0, GROUND, mirrorMarks}));
+        MakeGroundFlag(*this, u"Viewport.Render.GroundReflect",
+                       {LABEL_MIRROR, GROUP_MIRROR, 0, GROUND, mirrorMarks}));
     properties.Add<&SetGround<CLitPropUChar>>(
         Make<CLitPropUChar>(u"Viewport.Rennder.GroundReflect.Opacity",
                             ToByte(scene ? scene->GetGroundReflectOpacity() * 255 : 0),

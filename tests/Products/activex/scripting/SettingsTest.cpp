@@ -1,4 +1,5 @@
 #include "engine/actors/axes/LitActorCompass.h"
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -86,6 +87,19 @@ TEST_F(ScriptedSettings, only_what_the_text_names_changes) {
                     .toBool());
     EXPECT_EQ(getValue("Viewport.Render.Mode"), "6");
     EXPECT_EQ(getValue("Viewport.Lights.Diffuse"), diffuse);
+}
+
+TEST_F(ScriptedSettings, a_hidden_ground_keeps_its_shadow_when_what_was_read_is_set_again) {
+    OpenSample();
+    const QString shadow = R"(<Viewport.Render.GroundShadows Value="1"/>)",
+                  mirror = R"(<Viewport.Render.GroundReflect Value="1"/>)";
+    Call("SetGround", "<P>" + shadow + mirror + "</P>");
+    const auto hide = LitMake<CLitCmdChangeVisibility>(GetCore().GetViewportManager());
+    hide->SetActorVisibility(GetCore().GetSceneManager()->GetEnvironmentActor(), LIT_MODE_HIDDEN);
+    GetCore().GetCommandManager()->PushCommand(hide);
+    EXPECT_TRUE(Call("SetViewport", Call("GetViewport").toString()).toBool());
+    for (const QString& kept : {shadow, mirror})
+        EXPECT_TRUE(Call("GetGround").toString().contains(kept)) << kept.toStdString();
 }
 
 TEST_F(ScriptedSettings, numbers_stay_in_the_range_that_people_have) {
