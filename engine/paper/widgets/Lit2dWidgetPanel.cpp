@@ -21,6 +21,8 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropVect.h"
 
+#include <QScopedValueRollback>
+
 void WritePanelDepthMasks(const CLitSceneManager& scene, const QTransform& place) {
     for (CLitActor* const actor : scene.Get2dWidgets()) {
         const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(actor);
@@ -146,7 +148,9 @@ sglVec3f CLit2dWidgetPanel::FollowRect(const sglVec3f& origin, const QRectF& bef
 
 void CLit2dWidgetPanel::ChangeGeometry(const std::function<void()>& change) {
     const CLitDraw2dWidget* const drawable = GetDrawable2d();
-    if (!drawable || !CanHaveLeader() || !IsBeingEdited()) return change();
+    if (!drawable || !CanHaveLeader() || m_bChangingGeometry || !IsBeingEdited()) return change();
+    // Lengths may follow one by one. A place on the way would be kept, and undo would lead there.
+    const QScopedValueRollback changing(m_bChangingGeometry, true);
     const QRectF before = drawable->GetPixelRect(GetViewport());
     const sglVec3f origin = drawable->m_arrowOrigin;
     change();

@@ -204,6 +204,7 @@ protected:
     ResizeMode m_nResizeMode = ResizeMode::LIT_FREE;
     /// A corner handle is being dragged.
     bool m_bDraggingHandle = false;
+    bool m_bChangingGeometry = false;
 
 private:
     /// Where the leader starts that had that origin when the panel had that pixel rectangle.

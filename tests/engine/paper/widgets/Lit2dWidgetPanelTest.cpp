@@ -343,6 +343,19 @@ TEST_F(WidgetPanel, APanelStaysWhereItIsInAnotherUnitAndWithoutItsLock) {
         }
 }
 
+TEST_F(WidgetPanel, TheLeaderOfAnImageStaysWhenTheImageGetsItsLockBack) {
+    const auto image = AddImage<CLit2dWidgetImage, CLitDraw2dWidgetImage>({100, 100, 200, 100});
+    Set<CLitProp<bool>>(*image, u"Widget.KeepAspectRatio", true);
+    image->CaptureNeutralSet();
+    const sglVec3f start = image->GetDrawable2d()->m_arrowOrigin;
+    const auto lock = LitMake<CLitProp<bool>>(u"Widget.KeepAspectRatio");
+    lock->SetValue(false);
+    image->ChangeProperty(lock, true);
+    EXPECT_TRUE(image->GetDrawable2d()->m_arrowOrigin.equals(start, 1e-4));
+    GetHistory().Undo();
+    EXPECT_TRUE(image->GetDrawable2d()->m_arrowOrigin.equals(start, 1e-4));
+}
+
 TEST_F(WidgetPanel, AnImageAreaStaysWhereItIsInAnotherUnit) {
     CLit2dWidgetArea* const area = FindOrCreateWidgetArea(*m_core, 0, true);
     ASSERT_TRUE(area);
