@@ -1,5 +1,6 @@
 #include "engine/measurements/tools/LitCmdAddDimensions.h"
 
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKFluxManager.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
@@ -9,6 +10,7 @@
 #include "engine/render/renderer/LitCutAway.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
 
 #include <algorithm>
 
@@ -32,6 +34,13 @@ CLitFrame GetPlaceIn(const CLitKAssyGroup* group, const CLitActor& part) {
     for (const CLitKAssyGroup* node = &part; node && node != group; node = node->GetFrameParent())
         place.ApplyMatrix(node->GetLocalFrame().GetMatrix());
     return place;
+}
+
+bool IsInWindow(const CLitViewport* viewport, const sglVec3f& point) {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(viewport);
+    if (!projection || !projection->IsInFront(point)) return false;
+    const sglVec2f pixel = projection->Project(point);
+    return QRectF({}, viewport->GetSize()).contains(pixel.x, pixel.y);
 }
 
 /// On a part or a group, or free. The span is given in a frame that has the owner's origin, the
@@ -63,6 +72,10 @@ LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, CLitKAssyGroup* owner,
     dimension->SetPosition(dimension->GetWorldFrame().PointToLocal(labelPoint));
     dimension->SetDisplayName(name);
     ApplyCurrentStyle(core, *dimension);
+    // Where the end isn't seen, a label in the window would stand in the way once all is.
+    const CLitViewport* const viewport = core.GetCurrentViewport();
+    if (IsInWindow(viewport, frame.PointToGlobal(span.m_to)))
+        BringLabelIntoWindow(*dimension, *viewport);
     return dimension;
 }
 

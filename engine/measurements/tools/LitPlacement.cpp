@@ -64,22 +64,27 @@ void LitPlacement::Finish(CLitText& text, const sglVec3f& depth, const QString& 
     ApplyCurrentStyle(GetCore(), text);
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
     if (!projection) return;
-    CLitDrawText& label = *text.GetDrawText();
-    const auto layout = text.IsMeasurement() ? std::nullopt : label.LayOutInWindow(&m_viewport);
-    if (layout) {
-        const CLitFrame& frame = text.GetWorldFrame();
-        const sglVec3f place = frame.PointToGlobal(label.GetTextPosition());
-        const sglVec2f pixel = projection->Project(place) + label.GetWayIntoWindow(*layout);
-        text.SetPosition(frame.PointToLocal(projection->Unproject(pixel, place)));
-    }
+    if (!text.IsMeasurement()) BringLabelIntoWindow(text, m_viewport);
     if (text.GetCalloutAlignment() == LIT_ALIGN_FREE_2D)
-        text.SetCalloutPosition(label.ProjectToPaper(*projection));
+        text.SetCalloutPosition(text.GetDrawText()->ProjectToPaper(*projection));
 }
 
 void LitPlacement::Finish(CLitQuotation& measurement, const sglVec3f& depth,
                           LitToolText word) const {
     if (!IsPreview()) NoteWhatWasMeasured(GetCore(), measurement);
     Finish(measurement, depth, MakeMeasurementName(GetCore(), word));
+}
+
+void BringLabelIntoWindow(CLitText& text, const CLitViewport& viewport) {
+    CLitDrawText& label = *text.GetDrawText();
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
+    const auto layout = label.LayOutInWindow(&viewport);
+    const sglVec2f way = layout ? label.GetWayIntoWindow(*layout) : sglVec2f(0, 0);
+    if (!projection || (way.x == 0 && way.y == 0)) return;
+    const CLitFrame& frame = text.GetWorldFrame();
+    const sglVec3f place = frame.PointToGlobal(label.GetTextPosition());
+    text.SetPosition(
+        frame.PointToLocal(projection->Unproject(projection->Project(place) + way, place)));
 }
 
 QString MakeAnnotationName(LitToolText word, const QString& text) {

@@ -60,6 +60,9 @@ private:
     Purpose m_nPurpose;
 };
 
+/// Moves the text, as deep as it stands, until it can be read.
+void BringLabelIntoWindow(CLitText& text, const CLitViewport& viewport);
+
 /// "Label Bearing ..."
 QString MakeAnnotationName(LitToolText word, const QString& text);
 /// Labels that are still called after their text get a name with the text that they are given.

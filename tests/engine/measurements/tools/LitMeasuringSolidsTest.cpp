@@ -376,6 +376,20 @@ TEST_F(LitMeasuringSolidsTest, TheHeightOfASheetStandsBesideTheLinesOfItsOtherDi
                {0.21f, 0.4f, 0.5f}, 1e-4);
 }
 
+TEST_F(LitMeasuringSolidsTest, TheOverallDimensionsOfAPartThatFillsTheWindowCanBeRead) {
+    GetSelections().Select(AddBlock({}, {1.3f, 0.4f, 0.3f}).get());
+    CLitUIQueryCommands(m_viewport.get(), m_core.get()).AddDimensions();
+    const QRectF window = QRectF({}, m_viewport->GetSize()).adjusted(-1, -1, 1, 1);
+    int read = 0;
+    for (const CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_TEXTS)) {
+        const auto* const size = dynamic_cast<const CLitText*>(actor);
+        const auto layout =
+            size ? size->GetDrawText()->LayOutInWindow(m_viewport.get()) : std::nullopt;
+        read += layout && window.contains(layout->ToWindow(layout->GetBox()));
+    }
+    EXPECT_EQ(read, 3);
+}
+
 TEST_F(LitMeasuringSolidsTest, ABoxAroundATurnedPartIsAsLargeAsThePart) {
     const auto group = AddGroup("Turned");
     CLitFrame turned({}, sglVec3f{1, 1, 0}.normalized(), sglVec3f{-1, 1, 0}.normalized());
