@@ -166,12 +166,7 @@ void CLitCuttingPlane::SetCappingColor(CLitPropColor* property) {
 }
 
 void CLitCuttingPlane::SetCappingActorColor(PlaneSwitch* property) {
-    const CLitRC* const rc = FindRenderContext(m_pVornic);
-    const bool possible =
-        !rc || (rc->GetSupport().m_bFrameBuffers && rc->GetSupport().m_bRectangleTextures);
-    if (property && (possible || !property->GetValue()) &&
-        StoreSetting(m_settings.m_bCappingActorColor, property))
-        ShareWithPlanesOff(*property);
+    if (StoreSetting(m_settings.m_bCappingActorColor, property)) ShareWithPlanesOff(*property);
 }
 
 void CLitCuttingPlane::SetCappingLight(PlaneSwitch* property) {
@@ -306,13 +301,14 @@ void CLitCuttingPlane::AppendCappingModifiers(CLitModifierList& list, bool all, 
     const bool asSet = advanced || all;
 
     if (shared) {
+        const bool inActorColor = asSet && now.m_bCappingActorColor;
         needsAdvanced(offers.Add<&Plane::SetCappingActorColor, PlaneSwitch>(
             u"CuttingPlane.Capping.ActorColor", {LABEL_ACTOR_COLOR, GROUP_CAPPING, 64},
-            now.m_bCappingActorColor));
+            inActorColor));
         needsAdvanced(offers.Add<&Plane::SetCappingLight, PlaneSwitch>(
             u"CuttingPlane.Capping.Light", {LABEL_CAPPING_LIGHT, GROUP_CAPPING, 65},
             now.m_bCappingLight));
-        if (all || !now.m_bCappingActorColor)
+        if (all || !inActorColor)
             needsAdvanced(offers.Add<&Plane::SetCappingColor, CLitPropColor>(
                 u"CuttingPlane.Capping.Color", {LABEL_CAPPING_COLOR, GROUP_CAPPING, 65},
                 now.m_cappingColor));

@@ -16,6 +16,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/viewport/ViewportFixture.h"
@@ -348,6 +349,22 @@ TEST_P(SectionPictureTest, CapsAreAsOpaqueAsWhatTheyClose) {
     const QColor opaque = ColorAt(0), faint = getCap(0, 60);
     EXPECT_GT(faint.green(), opaque.green() + 60) << "the background shines through";
     EXPECT_LT(faint.green(), ColorAt(1.5f).green() - 10);
+}
+
+TEST_P(SectionPictureTest, CapsInThePartsColoursStaySoWhereTheyCannotBeDrawn) {
+    AddBlock(0);
+    const auto plane = AddPlainPlane({}, AWAY);
+    constexpr QStringView key = u"CuttingPlane.Capping.ActorColor";
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+    ChangeValue<CLitProp<bool>>(*plane, key, true);
+    Photograph();
+    EXPECT_EQ(Along({0}), GetParam() ? "p" : "c");
+    const LitRef<CLitProperty> kept = plane->GetPropertyById(id);
+    EXPECT_TRUE(dynamic_cast<const CLitProp<bool>&>(*kept).GetValue()) << "for views and files";
+
+    m_core->GetSelectionManager()->Select(plane.get());
+    const LitRef<CLitIModifier> seen = plane->FindModifier(id, false);
+    EXPECT_EQ(dynamic_cast<const CLitProp<bool>&>(*seen->GetProperty()).GetValue(), GetParam());
 }
 
 TEST_P(SectionPictureTest, APlaneThatIsOffLeavesPartsToTheOthers) {
