@@ -1,5 +1,6 @@
 #include "Products/activex/LitFileNamePath.h"
 
+#include "engine/storage/io/LitDownloads.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitRemoteFolders.h"
@@ -87,9 +88,9 @@ void CLitFileNamePath::OnTick() {
     if (!isDone || download != m_download) return;
     const std::shared_ptr<const QString> folder = m_folder;
     Reset();
-    const QString path = download->m_transfer->GetLocalPath();
     if (download->m_eResult != LitProcessResult::DONE)
         return m_listener.m_onFailure(download->m_transfer->GetErrorText());
+    const QString path = LitNameAsPackage(download->m_transfer->GetLocalPath());
     // What isn't a package needs the files that lie beside it on the server.
     if (CLitIO::GetExtension(path).toLower() != GetPackageExtension())
         LitRemoteFolders::Instance().Add(path, download->m_transfer->GetPlace());

@@ -1,7 +1,9 @@
 #include "engine/storage/io/LitDownloads.h"
 
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/package/LitVRKPackage.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -10,6 +12,7 @@
 #include <QRegularExpression>
 
 #include <cstdint>
+#include <cstdio>
 #include <map>
 #include <utility>
 
@@ -73,4 +76,16 @@ void LitDeleteOldDownloads() {
     }
     // Also when nothing was done: who asks for the lock alone has given up the shared one.
     LockCache(cache, s_hasFetched ? LOCK_SH : LOCK_UN);
+}
+
+QString LitNameAsPackage(const QString& path) {
+    if (CLitIO::GetKnownExtensions().contains(CLitIO::GetExtension(path).toLower())) return path;
+    const auto contents = CLitVRKReader::ListContents(path);
+    const auto holds = [&contents](const char16_t* entry) {
+        return contents.contains(QString::fromUtf16(entry).toLower());
+    };
+    if (!holds(LIT_ENTRY_XML) && !holds(LIT_ENTRY_GEOMETRY)) return path;
+    const QString package = path + u'.' + GetPackageExtension();
+    // In place of a former copy.
+    return std::rename(QFile::encodeName(path), QFile::encodeName(package)) == 0 ? package : path;
 }

@@ -63,7 +63,8 @@ bool CFennixSGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destin
     LitUseDownloadFolder(folder);
 
     if (RunWithProgress(transfer)) {
-        destination = CLitURI(transfer->GetLocalPath());
+        const QString& copy = transfer->GetLocalPath();
+        destination = CLitURI(isPlaceOurs ? LitNameAsPackage(copy) : copy);
         m_lastDownload.m_place = transfer->GetPlace();
         m_lastDownload.m_bIsFormerKept = ftp && ftp->m_bIsFormerKept;
         return true;

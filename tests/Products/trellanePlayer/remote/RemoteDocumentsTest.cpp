@@ -165,6 +165,11 @@ TEST_F(RemoteDocumentsTest, an_address_needs_no_name_where_the_server_says_one) 
         ASSERT_TRUE(Open(numbers.url(number))) << number;
         EXPECT_TRUE(GetCore().GetDocumentPath().endsWith("/valve.vrk"));
     }
+
+    const CannedServer nameless("HTTP/1.1 200 OK\r\n\r\n" + readFile(sample));
+    ASSERT_TRUE(Open(nameless.url("get.php?f=x.vrk")));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+    ExpectSameAs(sample);
 }
 
 TEST_F(RemoteDocumentsTest, a_server_that_does_not_answer_can_be_given_up) {
