@@ -45,6 +45,9 @@ public:
     /// Shows the text as it would be at the end, until the edit goes on. The document doesn't get
     /// it. False when the edit pauses already.
     virtual bool RestTextEdit() = 0;
+    /// What was typed and undone becomes undone steps of the history, so that it can be redone when
+    /// the edit has ended. During a pause, before more is undone: the label may go with that.
+    virtual void HandOverUndone() = 0;
 
 protected:
     ~CLitITextEditing() = default;

@@ -18,6 +18,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/group/LitMissingContent.h"
 #include "engine/selection/LitBranches.h"
+#include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -674,6 +675,10 @@ void CLitUICommands::Undo() {
     // A script that goes back by itself means its own steps.
     if (IsForUser() && TakeBackUnfinished(*m_pCore)) return;
     m_pCore->GetLinkManager()->TakeBackTexts();
+    const CLitKSelectionManager* const selections = m_pCore->GetSelectionManager();
+    if (CLitITextEditing* const text = selections ? selections->GetTextEditing() : nullptr;
+        text && IsForUser())
+        text->HandOverUndone();
     m_pCore->GetCommandManager()->Undo();
     FinishHistoryStep(*m_pCore);
 }

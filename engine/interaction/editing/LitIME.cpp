@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
+#include <utility>
 
 namespace {
 
@@ -255,6 +257,14 @@ void CLitIME::OnCommand(LitEditCommand command) {
         m_nCaret = int(m_text.size());
         break;
     }
+}
+
+std::vector<QString> CLitIME::TakeUndone() {
+    std::vector<QString> texts;
+    if (!IsCommandEnabled(LitEditCommand::LIT_REDO)) return texts;
+    for (const State& state : std::exchange(m_undone, {}) | std::views::reverse)
+        texts.push_back(state.m_text);
+    return texts;
 }
 
 // Input method

@@ -63,6 +63,8 @@ public:
 
     bool IsCommandEnabled(LitEditCommand command) const;
     void OnCommand(LitEditCommand command);
+    /// The texts that could be redone, the next one first. None can be redone here afterwards.
+    std::vector<QString> TakeUndone();
 
     /// Input method
     /// @{

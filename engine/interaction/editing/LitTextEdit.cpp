@@ -26,6 +26,7 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -150,12 +151,12 @@ void LitTextEdit::ValidateTextEdit() {
     // meanwhile.
     const bool isInterrupted = platform::Unattended::isScriptAtWork() || !m_actor->IsDisplayed();
     if (m_bNewLabel && (m_nEndKey || isInterrupted)) LoseText(*m_actor->GetVornic());
-    if (IsLeftEmpty())
-        RemoveLabel();
-    else if (!PushText())
-        LitWarnNotLoaded("BranchNotFullyLoadedRenumber");
-    else if (m_bStaysInWindow && !isInterrupted)
-        MoveIntoWindow();
+    if (IsLeftEmpty()) return RemoveLabel();
+    if (!PushText()) return LitWarnNotLoaded("BranchNotFullyLoadedRenumber");
+    if (isInterrupted) return;
+    if (m_bStaysInWindow) MoveIntoWindow();
+    // Steps that were undone before stay the next ones.
+    if (!m_actor->GetVornic()->GetCommandManager()->CanRedo()) HandOverUndone();
 }
 
 void LitTextEdit::PauseTextEdit() {
@@ -231,14 +232,20 @@ bool LitTextEdit::PushText() {
     if (m_firstText == text) return true;
     m_textBeforePushed = std::exchange(m_firstText, text);
     m_formerText = m_appliedText = text;
-    m_pushed = LitMake<CLitKCmdChangePropertyMap>(core);
-    m_actor->CopyTextToPropertyMap(m_pushed->GetMap());
-    if (part)
-        core->GetBOMManager()->RenumberLine(*part, text, m_pushed->GetMap());
-    else
-        m_pushed->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
+    m_pushed = MakeStep(text);
     PushStep(m_pushed);
     return true;
+}
+
+LitRef<CLitKCmdChangePropertyMap> LitTextEdit::MakeStep(const QString& text) const {
+    CLitVornic* const core = m_actor->GetVornic();
+    const auto step = LitMake<CLitKCmdChangePropertyMap>(core);
+    m_actor->CopyTextToPropertyMap(step->GetMap());
+    if (CLitKAssyGroup* const part = FindNumberedPart(*m_modifier))
+        core->GetBOMManager()->RenumberLine(*part, text, step->GetMap());
+    else
+        step->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
+    return step;
 }
 
 void LitTextEdit::PushStep(const LitRef<CLitKCmdChangePropertyMap>& step) {
@@ -246,6 +253,30 @@ void LitTextEdit::PushStep(const LitRef<CLitKCmdChangePropertyMap>& step) {
     step->SetRefreshing(true);
     const platform::TypedWork own;
     m_actor->GetVornic()->GetCommandManager()->PushCommand(step);
+    m_presentText = ReadText();
+}
+
+void LitTextEdit::HandOverUndone() {
+    CLitCommandManager& history = *m_actor->GetVornic()->GetCommandManager();
+    const bool isNumber = FindNumberedPart(*m_modifier);
+    if (m_actor->IsEditing() || history.IsExecuting() || history.IsUndoing() ||
+        history.IsRedoing() || (isNumber && m_actor->GetVornic()->GetBOMManager()->AwaitsParts()))
+        return;
+    std::vector<QString> texts = m_editor.TakeUndone();
+    // Lines swap their numbers once, not with all that was typed on the way.
+    if (isNumber && !texts.empty()) texts = {texts.back().trimmed()};
+    if (isNumber || m_bNewLabel)
+        std::erase_if(texts, [](const QString& text) { return text.trimmed().isEmpty(); });
+    if (texts.empty()) return;
+    const platform::TypedWork own;
+    // They drive out none of the steps that are there.
+    const std::uint32_t limit = history.GetUndoLimit();
+    history.SetUndoLimit(std::numeric_limits<std::uint32_t>::max());
+    for (const QString& text : texts)
+        PushStep(MakeStep(text));
+    for (std::size_t step = 0; step < texts.size(); ++step)
+        history.Undo();
+    history.SetUndoLimit(limit);
     m_presentText = ReadText();
 }
 

@@ -43,6 +43,7 @@ public:
     void PauseTextEdit() override;
     void ResumeTextEdit() override;
     bool RestTextEdit() override;
+    void HandOverUndone() override;
     void CancelTextEdit();
 
     bool OnLButtonDown(const LitMouse& mouse) override;
@@ -90,6 +91,8 @@ private:
     /// Makes a changed text one step of the history, also when a pause has made one before. False
     /// for a number that can't change before all parts are loaded.
     bool PushText();
+    /// Gives the text to the owner, or to the whole line of the numbered part.
+    LitRef<CLitKCmdChangePropertyMap> MakeStep(const QString& text) const;
     void PushStep(const LitRef<CLitKCmdChangePropertyMap>& step);
     /// As if the label had been dragged there, in one step with its text.
     void MoveIntoWindow();

@@ -150,6 +150,38 @@ TEST_F(NewLabelTest, that_hangs_on_the_pointer_is_placed_by_what_is_typed) {
     EXPECT_EQ(CountActors(), m_nActors + 1);
 }
 
+TEST_F(NewLabelTest, that_was_undone_with_what_was_typed_gets_it_again_from_as_many_redos) {
+    const QString elsewhere = At(*GetFrame().GetView(), {100, 20});
+    const struct {
+        QStringList m_typed;
+        QString m_text;
+        int m_nSteps;
+    } cases[] = {{{"type hi"}, "hi", 1},
+                 {{"type hi", "key ctrl+s"}, "hi", 1},
+                 {{"type hi", "key Home", "type a"}, "ahi", 2},
+                 {{"type hi", "key ctrl+z", "key ctrl+s"}, "hi", 0},
+                 {{"type hi", "key ctrl+z", elsewhere, "click 1", "key ctrl+z"}, "hi", 0}};
+    for (const auto& [typed, text, steps] : cases) {
+        SCOPED_TRACE(typed.join(u' ').toStdString());
+        Do({"click 1"});
+        const LitRef<CLitText> label = GetLabel();
+        ASSERT_TRUE(label);
+        const QString proposed = label->GetTextString();
+        Do(typed);
+        Do(QStringList(steps, "key ctrl+z"));
+        EXPECT_EQ(label->GetTextString(), proposed);
+        Do({"key ctrl+z"});
+        EXPECT_FALSE(label->GetParent());
+        Do({"key ctrl+y"});
+        EXPECT_TRUE(label->GetParent());
+        EXPECT_EQ(label->GetTextString(), proposed);
+        Do(QStringList(std::max(steps, 1), "key ctrl+y"));
+        EXPECT_EQ(label->GetTextString(), text);
+        const QWidget& view = *GetFrame().GetView();
+        Do({At(view, view.rect().center()), "click 1", At(view, {200, 200})});
+    }
+}
+
 TEST_F(NewLabelTest, keeps_its_text_when_pictures_that_were_dropped_meanwhile_are_undone) {
     Do({"click 1", "type hi"});
     const LitRef<CLitText> label = GetLabel();

@@ -728,6 +728,35 @@ TEST_F(LitTextEditTest, UndoKeepsLinesApartThatHadOneNumberWhileItWasTyped) {
     EXPECT_EQ(parts[2]->GetBomId(), "24");
 }
 
+TEST_F(LitTextEditTest, ANumberThatWasUndoneBeforeTheEditEndsIsRedoneInOneSwap) {
+    std::vector<LitRef<CLitActorMesh>> parts;
+    for (const char* id : {"3", "1", "12"}) {
+        parts.push_back(AddMesh("Plate", float(parts.size()) / 2 - 1, 0));
+        Set<CLitPropString>(*parts.back(), u"Actor.BomId", QString(id));
+        parts.back()->CaptureNeutralSet();
+    }
+    const auto state = [&] {
+        return (parts[0]->GetBomId() + u',' + parts[1]->GetBomId() + u',' + parts[2]->GetBomId())
+            .toStdString();
+    };
+    const auto callout = AddText<CLitCallout>("", parts[0].get(), {});
+    callout->SetLinkedPropertyName("Actor.BomId");
+    Edit(callout.get());
+    TypeKey(Qt::Key_Backspace, "\b");
+    m_viewport->OnChar("1");
+    TypeKey(Qt::Key_Backspace, "\b");
+    m_viewport->OnChar("12");
+    while (GetEdit()->IsCommandEnabled(LitEditCommand::LIT_UNDO))
+        GetEdit()->OnCommand(LitEditCommand::LIT_UNDO);
+    Type(Qt::Key_Return);
+    EXPECT_EQ(state(), "3,1,12");
+    GetHistory().Redo();
+    EXPECT_EQ(state(), "12,1,3");
+    EXPECT_FALSE(GetHistory().CanRedo());
+    GetHistory().Undo();
+    EXPECT_EQ(state(), "3,1,12");
+}
+
 TEST_F(LitTextEditTest, IsRefusedByThePreferenceAndEndsWithItsText) {
     const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
     CLitPreferences::GetInstance().SetDisableMatchingProperties("text\\..*");
