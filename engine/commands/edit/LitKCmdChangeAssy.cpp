@@ -5,6 +5,7 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitTreeReferences.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -14,6 +15,7 @@
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitSamePlace.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -115,6 +117,18 @@ void AddBends(CLitKeyMap& keys, std::int32_t from, std::int32_t to, const GetPla
     AddBends(keys, middle, to, getPlace);
 }
 
+/// Null is the same as no keys.
+bool HaveSameKeys(const CLitKAssyGroup& group, const CLitKeyMap* a, const CLitKeyMap* b) {
+    const std::int32_t count = a ? a->GetCount() : 0;
+    if (count != (b ? b->GetCount() : 0)) return false;
+    return count == 0 ||
+           std::ranges::equal(
+               a->GetKeys(), b->GetKeys(), [&group](const auto& one, const auto& other) {
+                   return one.first == other.first &&
+                          LitIsSamePlace(group, *one.second->GetValue(), other.second->GetValue());
+               });
+}
+
 /// They stand in the order of the tree, which has changed.
 void ReorderCuttingPlanes(CLitViewportManager& viewports) {
     const auto planes = viewports.GetCuttingPlanes();
@@ -151,6 +165,20 @@ public:
         if (core.GetViewOfAnimation()) AddView(*core.GetViewOfAnimation());
     }
 
+    /// How the groups move against each other.
+    const std::shared_ptr<const Way>& GetWay() {
+        if (m_way) return m_way;
+        Way way{{0, m_atStart}};
+        for (const auto* const times : {&m_formerTimes, &m_newTimes})
+            for (const std::int32_t time : *times)
+                way.emplace(time, GetAt(time));
+        return m_way = std::make_shared<const Way>(std::move(way));
+    }
+    bool HasWay(const Way& way) {
+        return std::ranges::equal(*GetWay(), way, [this](const auto& one, const auto& other) {
+            return one.first == other.first && IsSame(one.second, other.second);
+        });
+    }
     bool IsBetween(const Groups& from, const Groups& to) const {
         return m_from == from && m_to == to;
     }
@@ -224,10 +252,12 @@ private:
     }
     /// What differs from the start by rounding alone doesn't differ.
     sglMatrixf Round(const sglMatrixf& matrix) const {
+        return IsSame(matrix, m_atStart) ? m_atStart : matrix;
+    }
+    bool IsSame(const sglMatrixf& a, const sglMatrixf& b) const {
         for (int i = 0; i < 16; ++i)
-            if (std::abs(matrix[i] - m_atStart[i]) > (i < 12 ? ROUNDING : m_fTolerance))
-                return matrix;
-        return m_atStart;
+            if (std::abs(a[i] - b[i]) > (i < 12 ? ROUNDING : m_fTolerance)) return false;
+        return true;
     }
 
     void AddView(CLitView& view) {
@@ -248,7 +278,8 @@ private:
     /// Of distances
     float m_fTolerance = 0;
     std::vector<std::pair<LitRef<CLitView>, sglMatrixf>> m_inViews;
-    std::map<std::int32_t, sglMatrixf> m_atTimes;
+    Way m_atTimes;
+    std::shared_ptr<const Way> m_way;
 };
 
 CLitKCmdChangeAssy::CLitKCmdChangeAssy(CLitVornic* core) : m_pVornic(core) {}
@@ -257,7 +288,9 @@ CLitKCmdChangeAssy::~CLitKCmdChangeAssy() = default;
 
 std::size_t CLitKCmdChangeAssy::GetMemoryUsage() const {
     return CLitCmdChangeAssy::GetMemoryUsage() +
-           m_before.size() * (sizeof(decltype(m_before)::value_type) + 2 * sizeof(void*));
+           m_before.size() * (sizeof(decltype(m_before)::value_type) + 2 * sizeof(void*)) +
+           (m_formerOrigins.size() + m_origins.size()) *
+               (sizeof(decltype(m_origins)::value_type) + 2 * sizeof(void*));
 }
 
 void CLitKCmdChangeAssy::MoveActors(const CLitSelection& selection, CLitAssyGroup* parent) {
@@ -333,44 +366,63 @@ void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& pl
 }
 
 CLitKCmdChangeAssy::Placement CLitKCmdChangeAssy::GetMovedPlacement(CLitKAssyGroup& group,
+                                                                    const Placement& placement,
                                                                     Transfer& transfer) {
-    if (!group.HasNeutralProperty(GetLocationId())) group.AddNeutralProperty(GetLocationId());
-    Placement placement{group.GetLocalLocation(), {}, {}, {}};
-    placement.m_location.ApplyMatrix(transfer.GetPresent());
     // Some offer no place that could be edited.
-    CLitProperty* const neutral = group.GetNeutralProperty(GetLocationId());
-    if (!neutral) return placement;
-    placement.m_neutral = CopyMoved(*neutral, transfer.GetAtStart());
-    placement.m_keys = LitMake<CLitKeyMap>();
-    CLitTrack* const track = group.GetTrack(GetLocationId());
-    const CLitKeyMap* const keys = track && !track->IsEmpty() ? track->GetKeyMap() : nullptr;
+    if (!placement.m_neutral) return {};
+    Placement moved{{},
+                    CopyMoved(*placement.m_neutral, transfer.GetAtStart()),
+                    LitMake<CLitKeyMap>(),
+                    placement.m_timeFunction};
+    const CLitKeyMap* const keys =
+        placement.m_keys && placement.m_keys->GetCount() > 0 ? placement.m_keys.get() : nullptr;
     if (!keys && transfer.GetFormerMover())
-        placement.m_timeFunction = GetTimeFunction(*transfer.GetFormerMover());
+        moved.m_timeFunction = GetTimeFunction(*transfer.GetFormerMover());
+    // Other keys than these may move it now.
+    LitRef<CLitTrack> way;
+    const auto getBetween = [&](std::int32_t time) {
+        if (!way) {
+            const CLitTrack* const track = group.GetTrack(GetLocationId());
+            way = track ? LitClone(*track)
+                        : LitMake<CLitTrack>(group.FindModifier(GetLocationId(), true));
+            way->SetKeyMap(LitClone(*keys));
+            if (!keys->HasKey(0)) way->GetKeyMap()->AddKeyValue(0, placement.m_neutral);
+        }
+        return way->GetValueAt(float(time));
+    };
     const auto getPlace = [&](std::int32_t time) {
-        LitRef<CLitProperty> place(keys ? keys->GetValueAt(time) : neutral);
-        if (!place) place = track->GetValueAt(float(time));
+        LitRef<CLitProperty> place(keys ? keys->GetValueAt(time) : placement.m_neutral.get());
+        if (!place) place = getBetween(time);
         return CopyMoved(*place, transfer.GetAt(time));
     };
     const std::set<std::int32_t> times = transfer.ListTimes(keys);
     for (const std::int32_t time : times)
-        placement.m_keys->AddKeyValue(time, getPlace(time));
+        moved.m_keys->AddKeyValue(time, getPlace(time));
     for (auto time = times.begin(); time != times.end() && std::next(time) != times.end(); ++time)
         if (transfer.GetAt(*time) != transfer.GetAt(*std::next(time)))
-            AddBends(*placement.m_keys, *time, *std::next(time), getPlace);
-    return placement;
+            AddBends(*moved.m_keys, *time, *std::next(time), getPlace);
+    return moved;
 }
 
-void CLitKCmdChangeAssy::MoveRecords(CLitKAssyGroup& group, const Transfer& transfer) {
-    for (const auto& [view, matrix] : transfer.GetInViews()) {
-        const LitRef<CLitProperty> record = view->GetRecord(group, GetLocationId());
-        // A view that has moved only the groups has moved what lay in them along.
-        if (record ? matrix == sglIdentity<float>
-                   : matrix == transfer.GetAtStart() || !view->IsRecording(group, GetLocationId()))
-            continue;
-        const CLitProperty* const place =
-            record ? record.get() : group.GetNeutralProperty(GetLocationId());
-        if (place) m_records.push_back({view, &group, CopyMoved(*place, matrix)});
-    }
+bool CLitKCmdChangeAssy::IsSamePlacement(const CLitKAssyGroup& group, const Placement& a,
+                                         const Placement& b) {
+    return a.m_neutral && LitIsSamePlace(group, *a.m_neutral, b.m_neutral.get()) &&
+           HaveSameKeys(group, a.m_keys.get(), b.m_keys.get()) &&
+           (!a.m_timeFunction || !b.m_timeFunction ||
+            a.m_timeFunction->IsEqual(b.m_timeFunction.get()));
+}
+
+LitRef<CLitProperty> CLitKCmdChangeAssy::GetMovedRecord(CLitKAssyGroup& group, const Origin& origin,
+                                                        const Transfer& transfer,
+                                                        std::size_t view) {
+    const auto& [shown, matrix] = transfer.GetInViews()[view];
+    for (const auto& [recorded, place] : origin.m_records)
+        if (recorded == shown) return CopyMoved(*place, matrix);
+    // A view that has moved only the groups has moved what lay in them along.
+    const CLitProperty* const neutral = origin.m_placement.m_neutral.get();
+    return neutral && matrix != transfer.GetAtStart() && shown->IsRecording(group, GetLocationId())
+               ? CopyMoved(*neutral, matrix)
+               : nullptr;
 }
 
 void CLitKCmdChangeAssy::SwapRecords() {
@@ -381,22 +433,82 @@ void CLitKCmdChangeAssy::SwapRecords() {
     }
 }
 
+bool CLitKCmdChangeAssy::HasRecord(CLitKAssyGroup& group, const Transfer& transfer,
+                                   std::size_t view, const CLitProperty* place) {
+    const LitRef<CLitProperty> record =
+        transfer.GetInViews()[view].first->GetRecord(group, GetLocationId());
+    return place && record ? LitIsSamePlace(group, *place, record.get()) : !place && !record;
+}
+
+CLitKCmdChangeAssy::Moved CLitKCmdChangeAssy::MakeMoved(CLitKAssyGroup& group) const {
+    Moved moved{&group, group.GetParent(), ListFrameParents(group), {}};
+    const auto origin = m_formerOrigins.find(&group);
+    if (origin == m_formerOrigins.end()) return moved;
+    CLitAssyGroup* const parent = origin->second.m_parent.get();
+    if (!parent || parent->GetAssyRoot() != group.GetAssyRoot() ||
+        CLitAssyNode::IsInBranch(&group, parent))
+        return moved;
+    moved.m_originParents.emplace();
+    if (CLitKAssyGroup* const above = parent->AsKGroup()) {
+        moved.m_originParents = ListFrameParents(*above);
+        moved.m_originParents->insert(moved.m_originParents->begin(), above);
+    }
+    return moved;
+}
+
 void CLitKCmdChangeAssy::KeepInPlace(const std::vector<Moved>& moved) {
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    const std::int32_t id = GetLocationId();
     m_records.clear();
+    m_origins.clear();
     // One may have stood in another: all places are found before any is changed.
     std::vector<std::pair<CLitKAssyGroup*, Placement>> placements;
-    std::optional<Transfer> transfer;
-    for (const auto& [group, formerParents] : moved) {
+    std::optional<Transfer> present, former, direct;
+    const auto find = [this](std::optional<Transfer>& transfer, const auto& from, const auto& to) {
+        if (!transfer || !transfer->IsBetween(from, to)) transfer.emplace(*m_pVornic, from, to);
+    };
+    for (const auto& [group, formerParent, formerParents, originParents] : moved) {
         const std::vector<CLitKAssyGroup*> parents = ListFrameParents(*group);
-        if (!transfer || !transfer->IsBetween(formerParents, parents))
-            transfer.emplace(*m_pVornic, formerParents, parents);
-        if (!transfer->IsNeeded() && !group->GetTrack(GetLocationId())) continue;
-        placements.emplace_back(group, GetMovedPlacement(*group, *transfer));
-        MoveRecords(*group, *transfer);
+        find(present, formerParents, parents);
+        if (!present->IsNeeded() && !group->GetTrack(id) && !originParents) continue;
+        if (!group->HasNeutralProperty(id)) group->AddNeutralProperty(id);
+        Origin last{formerParent, GetPlacement(*group), {}, present->GetWay()};
+        for (const auto& [view, matrix] : present->GetInViews())
+            if (const LitRef<CLitProperty> record = view->GetRecord(*group, id))
+                last.m_records.emplace_back(view, record);
+
+        // This move replaces an earlier one if nothing has changed since.
+        const Origin* origin = &last;
+        if (originParents) {
+            const Origin& first = m_formerOrigins.at(group);
+            find(former, *originParents, formerParents);
+            if (former->HasWay(*first.m_way) &&
+                IsSamePlacement(*group, last.m_placement,
+                                GetMovedPlacement(*group, first.m_placement, *former))) {
+                origin = &first;
+                find(direct, *originParents, parents);
+            }
+        }
+        const bool isReplaced = origin != &last;
+        Placement placement =
+            GetMovedPlacement(*group, origin->m_placement, isReplaced ? *direct : *present);
+        placement.m_location = last.m_placement.m_location;
+        placement.m_location.ApplyMatrix(present->GetPresent());
+        placements.emplace_back(group, placement);
+        for (std::size_t view = 0; view < present->GetInViews().size(); ++view) {
+            const LitRef<CLitProperty> left =
+                isReplaced ? GetMovedRecord(*group, *origin, *former, view) : nullptr;
+            const bool isLeft = isReplaced && HasRecord(*group, *present, view, left.get());
+            const LitRef<CLitProperty> place =
+                GetMovedRecord(*group, isLeft ? *origin : last, isLeft ? *direct : *present, view);
+            if (!HasRecord(*group, *present, view, place.get()))
+                m_records.push_back({present->GetInViews()[view].first, group, place});
+        }
         // It stays where it is seen until the time moves.
-        if (keyframer && transfer->GetPresent() != transfer->GetAtStart())
+        if (keyframer && (isReplaced || present->GetPresent() != present->GetAtStart()))
             keyframer->TouchObject(group);
+        Origin& kept = m_origins.insert_or_assign(group, *origin).first->second;
+        if (isReplaced) kept.m_way = direct->GetWay();
     }
     for (const auto& [group, placement] : placements)
         SetPlacement(*group, placement);
@@ -433,7 +545,7 @@ bool CLitKCmdChangeAssy::Apply() {
         CLitKAssyGroup* const group = node.AsKGroup();
         if (!m_bSwapped && group) m_resting.KeepMoved(*group, *move.m_target.m_parent);
         isSpecial &= group && IsBound(*group);
-        if (group) moved.push_back({group, ListFrameParents(*group)});
+        if (group) moved.push_back(MakeMoved(*group));
         if (group && node.GetParent() && move.m_target.m_parent)
             frameScales.emplace_back(group, LitGetFrameScale(*node.GetParent()));
     }
@@ -485,9 +597,20 @@ bool CLitKCmdChangeAssy::Apply() {
 void CLitKCmdChangeAssy::Capture() {
     CLitCmdChangeAssy::Capture();
     m_before.clear();
+    m_formerOrigins.clear();
     if (m_bKeepLocalPlacement) return;
     // The moved node gets other keys: these stay as they are.
     for (const Move& move : GetMoves())
         if (const CLitKAssyGroup* const group = move.m_node->AsKGroup())
             m_before.emplace(group, GetPlacement(*group));
+    const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    for (std::size_t done = history ? history->GetDoneCount() : 0; done > 0; --done) {
+        const auto* const earlier =
+            dynamic_cast<const CLitKCmdChangeAssy*>(history->GetHistory()[done - 1].get());
+        if (!earlier || earlier == this) continue;
+        for (const auto& [node, placement] : m_before)
+            if (const auto origin = earlier->m_origins.find(node);
+                origin != earlier->m_origins.end())
+                m_formerOrigins.insert(*origin);
+    }
 }
