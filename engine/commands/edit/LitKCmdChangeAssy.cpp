@@ -93,6 +93,25 @@ std::set<std::int32_t> ListKeyTimes(const std::vector<CLitKAssyGroup*>& groups) 
     return times;
 }
 
+/// When the groups move, from rest to rest
+std::vector<std::pair<std::int32_t, std::int32_t>>
+ListMoves(const std::vector<CLitKAssyGroup*>& groups) {
+    std::vector<std::pair<std::int32_t, std::int32_t>> moves;
+    for (const CLitKAssyGroup* const group : groups) {
+        std::vector<std::pair<std::int32_t, std::int32_t>> changes;
+        group->GetTrack(GetLocationId())->AppendChanges(changes);
+        for (const auto& [from, to] : changes) {
+            const auto* const place =
+                dynamic_cast<const CLitPropLocation*>(GetLocationKeys(*group)->GetValueAt(from));
+            if (place && place->m_bOnWay && !moves.empty() && moves.back().second == from)
+                moves.back().second = to;
+            else
+                moves.emplace_back(from, to);
+        }
+    }
+    return moves;
+}
+
 /// From key to key an object goes straight on. Where a group has led it around an axis, it gets
 /// keys in between.
 template <class GetPlace>
@@ -153,7 +172,8 @@ public:
           m_present(GetMatrix(&GetPresentPlace)),
           m_formerlyMoving(ListMoving(from, to)),
           m_formerTimes(ListKeyTimes(m_formerlyMoving)),
-          m_newTimes(ListKeyTimes(ListMoving(to, from))) {
+          m_newTimes(ListKeyTimes(ListMoving(to, from))),
+          m_newMoves(ListMoves(ListMoving(to, from))) {
         const float distance = std::max(GetWorldFrame(from, &GetPresentPlace).GetOrigin().length(),
                                         GetWorldFrame(to, &GetPresentPlace).GetOrigin().length());
         m_fTolerance = ROUNDING * std::max(distance, 1.0f);
@@ -200,14 +220,22 @@ public:
         return m_formerlyMoving.empty() ? nullptr : m_formerlyMoving.front();
     }
     /// When an object needs keys, with those that it has, or null: it goes on alone as it went with
-    /// its former groups. The new ones take it along from its last key on.
+    /// its former groups. The new ones take it along from its last key on, but not in the middle of
+    /// a move: it would end elsewhere.
     std::set<std::int32_t> ListTimes(const CLitKeyMap* keys) const {
         std::set<std::int32_t> times = m_formerTimes;
         if (keys)
             for (const auto& [time, key] : keys->GetKeys())
                 times.insert(time);
-        if (!times.empty())
-            times.insert(m_newTimes.begin(), m_newTimes.lower_bound(*times.rbegin()));
+        if (times.empty()) return times;
+        std::int32_t last = *times.rbegin();
+        const auto isMoving = [&last](const auto& move) {
+            return move.first < last && last < move.second;
+        };
+        for (auto move = m_newMoves.begin();
+             (move = std::ranges::find_if(m_newMoves, isMoving)) != m_newMoves.end();)
+            last = move->second;
+        times.insert(m_newTimes.begin(), m_newTimes.upper_bound(last));
         return times;
     }
     const sglMatrixf& GetAt(std::int32_t time) {
@@ -274,6 +302,7 @@ private:
     const Groups m_formerlyMoving;
     const std::set<std::int32_t> m_formerTimes;
     const std::set<std::int32_t> m_newTimes;
+    const std::vector<std::pair<std::int32_t, std::int32_t>> m_newMoves;
     sglMatrixf m_atStart;
     /// Of distances
     float m_fTolerance = 0;

@@ -100,4 +100,16 @@ TEST_F(LitKCmdChangeAssyTest, AWrongMoveLeavesNothingBehindUnlessWorkHasFollowed
     }
 }
 
+TEST_F(LitKCmdChangeAssyTest, APartThatArrivesWhileItsNewGroupMovesStaysWhereItArrives) {
+    const auto still = MakeMoving("Still", {}), group = MakeMoving("Late", {{30, 0}, {40, 10}});
+    AddKeys(*GetWay(*group), {{50, 10}, {60, 30}});
+    const LitRef<PlainPart> part = MakePart(MakeGeode({MakeTriangle()}), still.get());
+    const auto way = LitMake<CLitTrack>(part->MakeLocationModifier());
+    way->SetKeyMap(LitMake<CLitKeyMap>());
+    AddKeys(*way, {{0, 0}, {35, 7}});
+    m_core->GetKeyframer()->AddTracks({way});
+    Move(*part, *group);
+    EXPECT_EQ(GetPlaces(*part, {0, 35, 40, 50, 60}), (std::vector<float>{0, 7, 7, 7, 27}));
+}
+
 } // namespace
