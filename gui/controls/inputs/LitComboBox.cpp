@@ -230,12 +230,18 @@ void CLitHistoryCombo::LoadHistory(const QString& section, const QString& prefix
     addItems(GetHistory(section, prefix).load());
 }
 
-void CLitHistoryCombo::SaveHistory() const {
+void CLitHistoryCombo::SaveHistory() {
     if (m_section.isEmpty()) return;
+    const platform::RegistryList history = GetHistory(m_section, m_prefix);
     QStringList entries;
     for (int index = 0; index < count(); ++index)
         entries << itemText(index);
-    GetHistory(m_section, m_prefix).save(entries);
+    for (const QString& entry : history.load())
+        if (entries.size() < MAX_ENTRIES && !entries.contains(entry)) {
+            entries << entry;
+            addItem(entry);
+        }
+    history.save(entries);
 }
 
 void CLitHistoryCombo::AddToHistory(const QString& text) {

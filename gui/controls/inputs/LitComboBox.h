@@ -71,7 +71,8 @@ public:
 
     /// From the program's settings: the values of a section that are named `prefix` and a number.
     void LoadHistory(const QString& section, const QString& prefix);
-    void SaveHistory() const;
+    /// What the settings have in addition, as when they were away before, joins the list's end.
+    void SaveHistory();
     /// An entry that is there already moves to the top.
     void AddToHistory(const QString& text);
 

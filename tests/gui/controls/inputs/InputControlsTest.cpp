@@ -210,6 +210,38 @@ TEST(LitComboBoxTest, a_history_keeps_the_ten_newest_once_each) {
     EXPECT_EQ(entries.toStdString(), "ckjihgfedb");
 }
 
+TEST(LitComboBoxTest, a_history_opened_while_the_settings_are_away_joins_the_one_that_comes_back) {
+    const UserFolder user;
+    const auto use = [](CLitHistoryCombo& list, const QString& entry) {
+        list.AddToHistory(entry);
+        list.SaveHistory();
+    };
+    const auto getEntries = [](const CLitHistoryCombo& list) {
+        QStringList entries;
+        for (int index = 0; index < list.count(); ++index)
+            entries << list.itemText(index);
+        return entries.join(u' ').toStdString();
+    };
+    CLitHistoryCombo before, open, after;
+    before.LoadHistory("Section", "Entry");
+    use(before, "gear");
+    use(before, "bolt");
+
+    const QString settings =
+        QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+    const QString away = user.path("away");
+    ASSERT_TRUE(QDir().rename(settings, away) && QFile::link("/proc/none", settings));
+    open.LoadHistory("Section", "Entry");
+    use(open, "rotor");
+    EXPECT_EQ(getEntries(open), "rotor");
+    ASSERT_TRUE(QFile::remove(settings) && QDir().rename(away, settings));
+    use(open, "screw");
+    EXPECT_EQ(getEntries(open), "screw rotor bolt gear");
+    EXPECT_EQ(open.currentText(), "screw");
+    after.LoadHistory("Section", "Entry");
+    EXPECT_EQ(getEntries(after), "screw rotor bolt gear");
+}
+
 TEST(LitSliderCtrlTest, values_come_back_as_they_were_set) {
     CLitSliderCtrl slider;
     slider.SetValueRange(-7, 128);
