@@ -59,12 +59,7 @@ bool LitCompleteGroups::IsComplete(const CLitSelection& set, const CLitSelection
         auto* const group = dynamic_cast<CLitKAssyGroup*>(member.get());
         return group && IsComplete(*group, selection);
     };
-    const auto isAwaited = [&](const auto& member) {
-        return selection.GetHandles().contains(member);
-    };
-    const bool complete = set.IsEmpty() ? !set.GetHandles().empty() &&
-                                              std::ranges::all_of(set.GetHandles(), isAwaited)
-                                        : std::ranges::all_of(set.GetObjects(), isSelected);
+    const bool complete = !set.IsEmpty() && std::ranges::all_of(set.GetObjects(), isSelected);
     m_complete[&set] = complete;
     return complete;
 }

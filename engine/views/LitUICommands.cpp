@@ -441,11 +441,8 @@ void CLitUICommands::InvertVisibility(bool ghost) {
 
 bool CLitUICommands::HasSelection() const {
     const CLitKSelectionManager* const manager = m_pCore ? m_pCore->GetSelectionManager() : nullptr;
-    if (!manager) return false;
-    const CLitSelection& selection = *manager->GetSelection();
-    return !selection.GetHandles().empty() ||
-           std::ranges::any_of(selection.GetObjects(), [](const auto& object) {
-               return dynamic_cast<CLitKAssyGroup*>(object.get());
+    return manager && std::ranges::any_of(manager->GetSelection()->GetObjects(), [](const auto& o) {
+               return dynamic_cast<CLitKAssyGroup*>(o.get());
            });
 }
 
@@ -488,27 +485,8 @@ static std::vector<CLitActor*> LoadSelected(const CLitVornic& core,
     return loaded;
 }
 
-/// Loads the selected members of selection sets that haven't come so far, and nothing else is seen
-/// of their assemblies.
-static void LoadAwaited(const CLitVornic& core) {
-    CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
-    CLitKSelectionManager& manager = *core.GetSelectionManager();
-    const std::vector<CLitKAssyGroup*> groups =
-        ListAwaited(*manager.GetSelection(), *core.GetSceneManager()->GetAssyRoot());
-    if (groups.empty() || !loader || !loader->IsOn()) return;
-    // Whoever shows the selection hears of them when all have come.
-    const CLitSelection::HandleSet awaited = manager.GetSelection()->GetHandles();
-    const auto selection = LitMake<CLitSelection>(*manager.GetSelection());
-    manager.GetSelection()->Assign(*selection);
-    loader->LoadUnseen(groups);
-    for (const auto& member : awaited)
-        *selection += LitListTargets(*member);
-    manager.SetSelection(*selection);
-}
-
 void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
     if (!HasSelection()) return;
-    if (mode != LIT_MODE_HIDDEN) LoadAwaited(*m_pCore);
     std::vector<CLitActor*> actors = GetSelectedActors();
     std::vector<CLitKAssyGroup*> groups = GetSelectedWithMissing();
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
@@ -523,7 +501,6 @@ void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
 void CLitUICommands::IsolateSelection(bool ghost) {
     CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
     if (!scene || !HasSelection()) return;
-    LoadAwaited(*m_pCore);
     std::vector<CLitActor*> selected = GetSelectedActors();
     const std::vector<CLitKAssyGroup*> groups = GetSelectedWithMissing();
     const std::vector<CLitActor*> loaded = LoadSelected(*m_pCore, groups, selected);

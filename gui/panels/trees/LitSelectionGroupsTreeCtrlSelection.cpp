@@ -5,7 +5,6 @@
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
-#include "engine/viewport/LitIHotSpot.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
@@ -225,14 +224,6 @@ void CLitSelectionGroupsTreeCtrl::SelectInDocument(const CLitSelection& selectio
     command->SetSelection(selection);
     if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
     m_states.SetChosenBranches(chosen);
-    // Members of sets are selected also while they aren't loaded.
-    CLitSelection& selected = *manager->GetSelection();
-    if (!selected.GetHandles().empty()) selected.Assign(*LitMake<CLitSelection>(selected));
-    for (const LitRef<CLitSelection>& set : manager->GetGroups())
-        if (chosen.contains(set.get()) && !dynamic_cast<CLitIHotSpot*>(set.get()))
-            for (const auto& awaited : set->GetHandles())
-                selected.AddHandle(awaited);
-    m_states.ForgetSelection();
     Repaint();
 }
 
@@ -241,15 +232,8 @@ void CLitSelectionGroupsTreeCtrl::ExchangeChoice() {
     const auto& commands = history.GetHistory();
     const bool isRecorded = history.IsUndoing() || history.IsRedoing();
     std::size_t place = history.GetDoneCount() - (isRecorded ? 0 : 1);
-    if ((!isRecorded && !history.IsExecuting()) || place >= commands.size()) {
-        // The members of a chosen set may just have been loaded.
-        LitBranchStates::Groups complete;
-        for (const LitRef<CLitSelection>& set : GetSelectionManager()->GetGroups())
-            if (m_states.GetChosenBranches().contains(set.get()) &&
-                m_states.IsComplete(*set, *GetSelectionManager()->GetSelection()))
-                complete.insert(set.get());
-        return m_states.SetChosenBranches(complete);
-    }
+    if ((!isRecorded && !history.IsExecuting()) || place >= commands.size())
+        return m_states.SetChosenBranches({});
     while (place > 0 && commands[place]->IsChained())
         --place;
     const CLitCommand* const step = commands[place].get();

@@ -441,10 +441,6 @@ TEST_F(LitAssemblyTreeCtrlTest, what_is_missing_is_hidden_and_shown_with_its_ass
     m_tree.ExpandAll(true);
     Click(Find("Rims"), {}, Part::CHECK_BOX);
     EXPECT_NE(ErrorsOf(*m_core).find("lost.vrkXml"), std::string::npos);
-    Click(Find("Rims"));
-    EXPECT_EQ(Below("Selection sets"), "Rims*-");
-    Press(Qt::Key_Delete);
-    EXPECT_EQ(Below("Selection sets"), "");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_click_selects_an_assembly_whose_products_are_all_missing) {
@@ -754,7 +750,7 @@ TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and
     wheel->GetSceneManager()->GetAssyRoot()->AddChild(label.get());
     TakeInEverything(*wheel);
     ASSERT_TRUE(wheel->GetIOManager()->SaveByExtension({}, path, {}));
-    for (const char* name : {"Left", "Right", "Late", "Spare", "Last"}) {
+    for (const char* name : {"Left", "Right", "Late", "Spare"}) {
         const auto group = LitMake<CLitKAssyGroup>(m_core.get());
         group->SetName(QString(name));
         group->SetDisplayName(name);
@@ -786,11 +782,10 @@ TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and
     EXPECT_EQ(Below("Late"), "Rim");
 
     const auto command = LitMake<CLitCmdChangeSelectionGroups>(&Selecting());
-    for (const char* const name : {"Rims", "More rims", "Last rims"}) {
+    for (const char* const name : {"Rims", "More rims"}) {
         const auto set = LitMake<CLitSelection>();
         set->SetDisplayName(name);
-        set->AddHandle(m_core->GetObjGlobalServer()->GetHandle(
-            name == std::string("Last rims") ? "Last.Rim" : "Spare.Rim"));
+        set->AddHandle(m_core->GetObjGlobalServer()->GetHandle("Spare.Rim"));
         if (name == std::string("More rims"))
             set->Add(m_core->GetSceneManager()->FindNodeByPath("Left.Rim")->AsKGroup());
         command->AddGroup(set.get());
@@ -811,17 +806,6 @@ TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and
         ASSERT_TRUE(hidden);
         EXPECT_FALSE(hidden->AsActor()->IsVisible());
     }
-
-    Click(Find("Last rims"));
-    EXPECT_EQ(Below("Last"), "");
-    CLitUICommands(nullptr, m_core.get()).SetSelectionVisibility(LIT_MODE_SHOWN);
-    CLitAssyNode* const shown = m_core->GetSceneManager()->FindNodeByPath("Last.Rim");
-    ASSERT_TRUE(shown);
-    EXPECT_TRUE(shown->AsActor()->IsVisible());
-    EXPECT_EQ(Selected(), "Rim");
-    Press(Qt::Key_Delete);
-    EXPECT_FALSE(Selecting().FindGroupByName("Last rims"));
-    EXPECT_EQ(Below("Last"), "Rim");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_hidden_tree_catches_up_once_when_it_is_shown) {
