@@ -20,6 +20,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/settings/profiles/LitVideoCameraManager.h"
 #include "engine/viewport/LitGLProgressBar.h"
+#include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitKeptValues.h"
 #include "engine/viewport/LitUnseen.h"
 #include "engine/viewport/LitViewport.h"
@@ -41,6 +42,7 @@
 
 #include <QGuiApplication>
 #include <QScopedValueRollback>
+#include <QScopeGuard>
 
 #include <algorithm>
 #include <optional>
@@ -314,6 +316,13 @@ bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& ma
     if (mayYield && platform::actionWaiting()) return false;
     CLitVornic& core = *GetVornic();
     const LitKeptValues values(core, GetAnimatedObjects());
+    // A look through the lens is no part of the animation, unless keys open it.
+    CLitInspector* const lens = core.GetCurrentViewport()->GetInspector();
+    const bool isLensOpen = lens && lens->IsEnabled() && !lens->HasTracks();
+    if (isLensOpen) lens->SetEnabled(false);
+    const auto reopenLens = qScopeGuard([&] {
+        if (isLensOpen) lens->SetEnabled(true);
+    });
     const float present = GetTime();
     CLitGLProgressBar progress(mayYield ? nullptr : core.GetCurrentViewport());
     float done = 0;

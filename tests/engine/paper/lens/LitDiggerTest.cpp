@@ -779,6 +779,25 @@ TEST_P(LensTest, ACaptureIsThereAfterAVisitToAView) {
     EXPECT_TRUE(GetCaptures().front()->IsSeen());
 }
 
+TEST_P(LensTest, MarkersHavePicturesWithoutIt) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto marker = LitMake<CLitMarker>(10, "End");
+    keyframer.AddMarker(marker);
+    const auto photograph = [&](bool missingOnly) {
+        keyframer.DropMarkerThumbnails();
+        keyframer.MakeMarkerThumbnails(missingOnly);
+        return marker->GetThumbnail()->ToImage();
+    };
+    const QImage plain = photograph(true);
+    Open(LIT_BUTTON_ONION_SKIN);
+    const QRectF place = GetLens().GetCircle().GetSquare();
+    for (const bool missingOnly : {true, false}) {
+        EXPECT_TRUE(photograph(missingOnly) == plain) << missingOnly;
+        EXPECT_TRUE(m_viewport->IsInspectorActive());
+        EXPECT_EQ(GetLens().GetCircle().GetSquare(), place);
+    }
+}
+
 TEST_P(LensTest, WhatItDoesOverAPictureIsOverWhenItLeavesThat) {
     const auto view =
         m_core->GetManager<CLitViewManager>()->CreateViewFromViewport(*m_viewport, "Plain", false);
