@@ -221,6 +221,7 @@ void CLitCmdChangeVisibility::ToggleMissingVisibility(CLitKAssyGroup& top, bool 
 }
 
 void CLitCmdChangeVisibility::AddLoaded(const std::vector<CLitActor*>& actors) {
+    m_bHasLoaded |= !actors.empty();
     Modes modes;
     for (CLitActor* const actor : actors) {
         if (!actor->IsVisible()) continue;
@@ -463,6 +464,8 @@ bool CLitCmdChangeVisibility::Apply() {
 
     // Planes and targets are fitted to where the actors are now.
     if (scene && scene->GetAssyRoot()) scene->GetAssyRoot()->PublishChanges();
+    // Those of a hidden product weren't seen yet when they came.
+    if (scene && m_bHasLoaded) scene->ShowFirstParts();
     m_pManager->RefreshNavigatorsAll();
     if (m_bRefresh) m_pManager->RedrawAll(LIT_REDRAW_FULL);
     m_pManager->ReapplyCuttingPlaneFrames();

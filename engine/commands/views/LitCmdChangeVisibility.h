@@ -112,6 +112,7 @@ private:
     Modes m_before;
     /// Until the command is captured; also in `m_target`.
     std::unordered_set<const CLitActor*> m_loaded;
+    bool m_bHasLoaded = false;
     /// Unset while the command doesn't concern them.
     /// @{
     std::optional<CLitViewManager::MissingContent> m_missing;

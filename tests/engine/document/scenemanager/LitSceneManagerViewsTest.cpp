@@ -91,6 +91,18 @@ TEST_F(LitSceneManagerViewsTest, DocumentsDontOpenBesideTheirParts) {
     EXPECT_LT(GetCameraX(), 10);
 }
 
+TEST_F(LitSceneManagerViewsTest, TheFirstPartsAreSeenAlsoWhenTheyWereHiddenAsTheyWereLoaded) {
+    GetManager().SetActorVisibilityMode(m_part.get(), LIT_MODE_HIDDEN);
+    GetManager().GetCameraActor()->SetNeutralSet(nullptr);
+    Load();
+    m_part->SetLocalFrame(At(ASIDE));
+    const auto show = LitMake<CLitCmdChangeVisibility>(&GetManager());
+    show->AddLoaded({m_part.get()});
+    show->SetActorVisibility(m_part.get(), LIT_MODE_SHOWN);
+    m_core->GetCommandManager()->PushCommand(show);
+    EXPECT_GT(GetCameraX(), ASIDE / 2);
+}
+
 TEST_F(LitSceneManagerViewsTest, AnAnimatedCameraMayLeadToTheParts) {
     LookAside();
     const LitRef<CLitIModifier> eye =
