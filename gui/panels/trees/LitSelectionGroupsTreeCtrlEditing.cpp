@@ -118,6 +118,7 @@ bool CLitSelectionGroupsTreeCtrl::LoadAndShow(const LitTreeRow& row) {
     AppendListedActors(*group, true, actors);
     show->SetActorsVisibility(actors, LIT_MODE_SHOWN);
     show->Apply();
+    m_pVornic->GetSceneManager()->ShowFirstParts();
     return true;
 }
 
