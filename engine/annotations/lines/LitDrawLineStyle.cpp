@@ -152,6 +152,7 @@ void CLitDrawLineStippleStyle::ComputeDashBits(std::uint16_t& pattern, float& to
     std::size_t dash = 0;
     float end = dashes[0];
     pattern = 0;
+    std::vector<bool> isSampled(dashes.size());
     for (int sample = 0; sample < 16; ++sample) {
         const float position = float(sample) * total / 15;
         // Of dashes that end at the same place the last one counts.
@@ -159,6 +160,14 @@ void CLitDrawLineStippleStyle::ComputeDashBits(std::uint16_t& pattern, float& to
             end += dashes[++dash];
         // Lines begin with the lowest bit.
         pattern = std::uint16_t(pattern | (dash % 2 == 0) << sample);
+        isSampled[dash] = true;
+    }
+    // Dots and short gaps may lie between two samples.
+    float start = 0;
+    for (dash = 0; dash < dashes.size(); start += dashes[dash++]) {
+        if (isSampled[dash] || !(dashes[dash] > 0)) continue;
+        const int bit = 1 << std::lround((start + dashes[dash] / 2) * 15 / total);
+        pattern = std::uint16_t(dash % 2 == 0 ? pattern | bit : pattern & ~bit);
     }
 }
 

@@ -30,6 +30,8 @@ TEST(LineStyle, DashListsBecomeStipples) {
                           {"8 4 4", "8.0 4.0 4.0", 0x30CF, 2},
                           {"x, ,", "", 0xFFFF, 1},
                           {"0 0", "0.0 0.0", 0xFFFF, 1},
+                          {"20 8 2 8", "20.0 8.0 2.0 8.0", 0x08FF, 2},
+                          {"20 2 20 2", "20.0 2.0 20.0 2.0", 0x7F7F, 3},
                           {"4, 2;1-1_x", "4.0 2.0 1.0 1.0", 0x30FF, 1}}) {
         CLitDrawLineStippleStyle stroke;
         EXPECT_EQ(stroke.SetDashText(c.m_text), c.m_read);
