@@ -55,7 +55,7 @@ CLitKAssyGroup* FindParentOfNew(const CLitVornicAPI& api, const QString& selecti
     if (selection == ROOT) return api.GetVornic()->GetSceneManager()->GetAssyRoot();
     auto* const parent =
         GetFirst<CLitKAssyGroup>(api.SelectionFromText(selection, true)->GetList());
-    return parent && !parent->IsSpecialActor() && !parent->IsAxis() ? parent : nullptr;
+    return parent && CLitKCmdChangeAssy::CanHoldParts(*parent) ? parent : nullptr;
 }
 
 /// The actor at that path in another document, which is loaded without being shown.

@@ -322,9 +322,13 @@ std::size_t CLitKCmdChangeAssy::GetMemoryUsage() const {
                (sizeof(decltype(m_origins)::value_type) + 2 * sizeof(void*));
 }
 
+bool CLitKCmdChangeAssy::CanHoldParts(CLitAssyGroup& group) {
+    const CLitKAssyGroup* const target = group.AsKGroup();
+    return !target || !(target->IsSpecialActor() || target->IsAxis() || target->IsCADView());
+}
+
 void CLitKCmdChangeAssy::MoveActors(const CLitSelection& selection, CLitAssyGroup* parent) {
-    const CLitKAssyGroup* const target = parent ? parent->AsKGroup() : nullptr;
-    if (!m_pVornic || !parent || (target && (target->IsSpecialActor() || target->IsAxis()))) return;
+    if (!m_pVornic || !parent || !CanHoldParts(*parent)) return;
     const CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
     const bool isBusy = !loader || LitIsLoadingOnDemand(*m_pVornic);
     const bool isTargetLoaded =

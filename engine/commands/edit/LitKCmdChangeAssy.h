@@ -28,6 +28,10 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitKCmdChangeAssy); }
     std::size_t GetMemoryUsage() const override;
 
+    /// Annotations, axes and views that came with CAD data stand in the tree, too, but hold
+    /// nothing.
+    static bool CanHoldParts(CLitAssyGroup& group);
+
     /// Those of the selection that may move, in the order in which they stand. Warns the user when
     /// some can't since they aren't loaded.
     void MoveActors(const CLitSelection& selection, CLitAssyGroup* parent);

@@ -296,9 +296,15 @@ TEST_F(ScriptedTree, a_node_under_another_parent_stays_where_it_is) {
     EXPECT_EQ(Children("G1"), "G1.P1 G1.P2");
     ExpectMatrix("GetLocationInWorld", "P4", sglMatrixf());
 
+    // Neither an annotation nor a view holds parts.
+    const auto view = LitMake<CLitCADView>(&GetCore(), CLitView::LIT_CAD_PMI_VIEW);
+    view->CLitAssyNode::SetName("View");
+    GetCore().GetSceneManager()->GetAssyRoot()->AddChild(view.get());
     const QString box = Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString();
-    EXPECT_TRUE(Call("ChangeParent", Named("P4#"), box).toBool()); // an annotation holds no parts
-    EXPECT_EQ(MembersIn(Call("GetAssyRoot").toString()).find("P4") != std::string::npos, true);
+    for (const QString& parent : {box, Named("View#")}) {
+        EXPECT_TRUE(Call("ChangeParent", Named("P4#"), parent).toBool());
+        EXPECT_NE(MembersIn(Call("GetAssyRoot").toString()).find("P4"), std::string::npos);
+    }
     EXPECT_FALSE(Call("ChangeParent", Named("P4#"), Named("Nobody#")).toBool());
 }
 
