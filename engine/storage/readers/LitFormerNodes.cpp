@@ -947,7 +947,7 @@ bool Comparison::MatchRenamed() {
 /// A part that was renamed and moved at once is the only one that has gone, and the only new one.
 /// Other instances of what has stayed may have gone or come. An assembly may also have got parts or
 /// lost some: what was seen to come from it, among several kinds that both have, tells it from a
-/// new one with the same screws.
+/// new one with the same screws. They are half of all kinds at least.
 bool Comparison::MatchReplaced() {
     bool isFound = false;
     for (const GroupNodes& group : m_groups) {
@@ -966,7 +966,8 @@ bool Comparison::MatchReplaced() {
         const Present& node = *added.front();
         if (IsAssembly(*node.m_pNode) != IsAssembly(former.m_node)) continue;
         const NamesInCommon names = Compare(*node.m_pNode, former.m_node);
-        const bool hasAll = names.m_nCount > 1 && names.m_nCount == names.m_nFewer;
+        const bool hasAll = names.m_nCount > 1 && names.m_nCount == names.m_nFewer &&
+                            names.m_nCount * 2 >= names.m_nAll;
         if (!node.m_size.IsSame(former.m_size) && names.m_nCount * 2 <= names.m_nAll &&
             !(hasAll && HasPartOf(*node.m_pNode, former)))
             continue;

@@ -668,6 +668,24 @@ TEST_F(LitFormerExportTest, ANewAssemblyIsNoneThatHasGoneForItsScrews) {
         EXPECT_FALSE(m_core->GetObjGlobalServer()->FindModifiable(identifier)) << place.first;
 }
 
+TEST_F(LitFormerExportTest, ALargerAssemblyThatTakesUpAKitIsNotTheKit) {
+    const auto getFirstGroup = [this] {
+        const CLitAssyNode* node = GetMeshes(GetRoot()).front();
+        while (!node->GetParent()->GetParent()->AsRoot())
+            node = node->GetParent();
+        return node->GetIdent();
+    };
+    ExportGrouped({{"Kit-1", "Pin-1", 0}, {"Kit-1", "Nut-1", 1}});
+    const QString kit = getFirstGroup();
+    ExportGrouped({{"Head-2", "Case-1", 5},
+                   {"Head-2", "Lid-1", 6},
+                   {"Head-2", "Flange-1", 7},
+                   {"Head-2", "Rotor-1", 8},
+                   {"Head-2", "Pin-1", 9},
+                   {"Head-2", "Nut-1", 10}});
+    EXPECT_NE(getFirstGroup(), kit);
+}
+
 TEST_F(LitFormerExportTest, TheOnlyPartOfItsNameMayMoveToANewAssembly) {
     const Identifiers known =
         ExportGrouped({{"Unit-1", "Base-1", 0}, {"Unit-1", "Pin-1", 1}, {"Unit-1", "Pin-2", 2}});
