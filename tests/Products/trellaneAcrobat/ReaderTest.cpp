@@ -52,9 +52,13 @@ protected:
 
     /// Until the first page's annotation shows its grey frame.
     void Start() {
+        // The screen may still show a reader that has just ended.
+        ASSERT_TRUE(WaitUntil([] { return FindFrame(See()).isEmpty(); }));
         m_reader.start(QCoreApplication::applicationDirPath() + "/reader", {PdfPath()});
-        ASSERT_TRUE(WaitUntil([this] { return !FindFrame(See()).isEmpty(); }));
-        m_frame = FindFrame(See());
+        ASSERT_TRUE(WaitUntil([this] {
+            m_frame = FindFrame(See());
+            return !m_frame.isEmpty();
+        }));
     }
 
     /// Software drivers on a busy machine need their time.
